@@ -230,6 +230,28 @@ TEST(Crash, WhatHasComeToLieInAWallOrInAnotherCarComesOutSlowly) {
     }
 }
 
+TEST(Crash, WhatStandsBetweenACarsWheelAndItsBodyDoesNotHoldIt) {
+    constexpr Vec3 betweenWheelAndNose(0.45f, 0, -0.8f);  // m, in the car's axes
+    constexpr float hooked = 1.5f, free = 1.6f;           // m from middle to middle
+    ProvingGround ground;
+    ground.Open();
+    for (const int i : bothModels) {
+        SCOPED_TRACE(testing::Message() << "car " << i);
+        const Vehicle &car = ground.Car(i), &other = ground.Car(2);
+        ground.Put(i, {});
+        const Vec3 middle = car.position;
+        ground.Put(i, ground.post - betweenWheelAndNose - Vec3(middle.x, 0, middle.z));
+        ground.Run(1);
+        const Vec3 post = car.orientation.TransposeTimes(ground.post - car.position);
+        EXPECT_GT(std::max(std::fabs(post.x), -post.z), 1.5) << "it stands outside of the wheels";
+
+        ground.Put(i, {});
+        ground.Put(2, {hooked, 0, -hooked / 2});
+        ground.Run(1);
+        EXPECT_GT(other.position.x - car.position.x, free);
+    }
+}
+
 TEST(Placing, ACarSetToASpeedAfterABendRollsOn) {
     ProvingGround ground;
     ground.Open();

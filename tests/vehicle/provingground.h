@@ -1,5 +1,6 @@
-// A session on an endless flat place with one wall, whose cars are driven by the test: car 0 is the player's
-// on the full model, the others run on the simplified one. Everything but their drivers is the game's.
+// A session on an endless flat place with one wall and one post, whose cars are driven by the test: car 0 is
+// the player's on the full model, the others run on the simplified one. Everything but their drivers is the
+// game's.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -27,6 +28,7 @@ class ProvingGround : public Session {
   public:
     static constexpr int full = 0, simplified = 1;  // cars
     static constexpr float wallZ = -2500;           // m; it faces +z, from x = -200 to 200
+    static constexpr Vec3 post{-500, 0, 0};
 
     explicit ProvingGround(const std::function<void(StartFolder&)>& prepare = {}) : Session(1, prepare) {
         for (PFLong* aid :
@@ -95,13 +97,18 @@ class ProvingGround : public Session {
     void BuildGround() const {
         TriangleMeshBuilder builder;
         AddQuad(builder, {-3000, 0, -3000}, 6000, 6000);
-        for (double x = -200; x < 200; x += 4) {
-            const Vec3d foot(x, -0.5, wallZ), along(4, 0, 0), up(0, 0.5 + wallHeight, 0);
+        const auto addWall = [&](const Vec3d& foot, const Vec3d& along) {  // to be seen from its right
+            const Vec3d up(0, 0.5 + wallHeight, 0);
             CollisionTriangleAttributes wall;
             wall.surface = 0;
             builder.AddTriangle(foot, foot + along + up, foot + along, wall);
             builder.AddTriangle(foot, foot + up, foot + along + up, wall);
-        }
+        };
+        for (double x = -200; x < 200; x += 4) addWall({x, -0.5, wallZ}, {4, 0, 0});
+        constexpr double thick = 0.3;  // m
+        Vec3d corner = Vec3d(post) + Vec3d(-thick / 2, -0.5, thick / 2);
+        for (const Vec3d& side : {Vec3d(thick, 0, 0), {0, 0, -thick}, {-thick, 0, 0}, {0, 0, thick}})
+            addWall(corner, side), corner += side;
         TrackCollisionMesh.Clear();
         MakeGround(TrackCollisionMesh, builder);
         TerrainMaterial& asphalt = specialFX->materials.at(0) = {};

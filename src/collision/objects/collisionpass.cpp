@@ -96,21 +96,9 @@ struct Shape {
     Vec3d GetBodyPoint(const Vec3d& point) const {
         return part ? part->orientation * point + part->position : point;
     }
-    // Whether it would stay where it is caught. Who is fast does not, and cones stand where a track has them.
-    bool MayBeCaught() const {
-        constexpr double slow = 10;  // m/s
-        return (part || entry->loose->isVehiclePart) && body->velocity.LengthSquared() < slow * slow;
-    }
-    // As if it had just grown from the body's middle: so it touches even what it is deep in already. This
-    // holds for one question, then the mesh is placed anew.
-    const CollisionMesh& GrowMesh() const {
-        constexpr double smallest = 0.2;  // of its size: a point would have no sides
-        if (part) part->PlaceMesh(), part->placed = false;
-        CollisionMesh& grown = part ? part->mesh : entry->loose->mesh;
-        for (CollisionVertex& vertex : grown.vertices)
-            vertex.inner = body->position + (vertex.surface - body->position) * smallest;
-        grown.RefitBounds();
-        return grown;
+    // By the boxes around their ways.
+    bool MayTouch(const Shape& other) const {
+        return !part || (other.part ? part->way.MayTouch(other.part->way) : part->way.MayTouch(*other.mesh));
     }
 };
 
@@ -120,6 +108,38 @@ Shape MakeShape(CollisionObject& loose) {
 Shape MakeShape(CollisionObject& vehicle, CollisionPart& part) {
     return {&vehicle, &vehicle.vehicle->collision->rigidBody, &part.PlaceMesh(), part.contactCoefficient,
             &part};
+}
+
+template <class Function>
+void ForShapes(CollisionObject& entry, bool CollisionPart::*touching, Function function) {
+    if (entry.loose) return function(MakeShape(entry));
+    for (CollisionPart& part : entry.vehicle->collision->parts)
+        if (part.*touching) function(MakeShape(entry, part));
+}
+
+// Whether it would stay where it is caught. Who is fast does not, and cones stand where a track has them.
+bool MayBeCaught(const CollisionObject& entry) {
+    constexpr double slow = 10;  // m/s
+    const pmRigidBody& body = entry.loose ? entry.loose->body : entry.vehicle->collision->rigidBody;
+    return (entry.vehicle || entry.loose->isVehiclePart) && body.velocity.LengthSquared() < slow * slow;
+}
+
+// As if its shapes had just grown from its middle: so they touch even what they are deep in already, or what
+// stands between them.
+void Grow(CollisionObject& entry, bool CollisionPart::*touching) {
+    constexpr double smallest = 0.2;  // of their size: a point would have no sides
+    ForShapes(entry, touching, [](const Shape& shape) {
+        const Vec3d& middle = shape.body->position;
+        CollisionMesh& mesh = shape.part ? shape.part->mesh : shape.entry->loose->mesh;
+        for (CollisionVertex& vertex : mesh.vertices)
+            vertex.inner = middle + (vertex.surface - middle) * smallest;
+        mesh.RefitBounds();
+        if (!shape.part) return;
+        SweptBox& way = shape.part->way;
+        const Vec3d centre = way.after.orientation * way.centre + way.after.position;
+        way.before = way.after;
+        way.before.position += (middle - centre) * (1 - smallest);
+    });
 }
 
 class ContactPass {
@@ -145,35 +165,27 @@ class ContactPass {
         CollisionMesh::CollectContacts(*shape.mesh, TrackCollisionMesh, found);
         for (const CollisionContact& contact : found)
             if (IsContactFeatureSolid(contact.second)) AddOfTrack(contact, shape);
-        if (shape.MayBeCaught()) slowPairs.push_back({shape, {}});
     }
     void Meet(const Shape& first, const Shape& second) {
         found.clear();
         CollisionMesh::CollectContacts(*first.mesh, *second.mesh, found);
         for (const CollisionContact& contact : found) Add(contact, first, second);
-        if (first.part && second.part && first.MayBeCaught() && second.MayBeCaught())
-            slowPairs.push_back({first, second});
+    }
+    // For entries that have come near each other, or near the track.
+    void NoteSlow(CollisionObject& first, CollisionObject* second = nullptr) {
+        if (MayBeCaught(first) && (!second || MayBeCaught(*second))) slowPairs.push_back({&first, second});
     }
     // Deeper in something than its shell a shape touches it no more, and would stay caught there. So it is
     // taken out little by little, and wholly at last: what is left of the depth would give it speed.
     void FreeCaught() {
-        constexpr double shell = TriangleMeshBuilder::defaultThickness, atOnce = 0.05;  // m
         for (const auto& [first, second] : slowPairs) {
-            found.clear();
-            CollisionMesh::CollectContacts(first.GrowMesh(),
-                                           second.body ? second.GrowMesh() : TrackCollisionMesh, found);
-            for (CollisionContact& contact : found) {
-                if (contact.depth <= shell) continue;
-                if (!second.body &&
-                    (GetFeatureTriangle(contact.second).IsGround() || !IsContactFeatureSolid(contact.second)))
-                    continue;
-                if (contact.depth > shell + atOnce)
-                    contact.secondPoint += contact.second.mesh->orientation.TransposeTimes(
-                        contact.normal * (contact.depth - atOnce));
-                if (!second.body) LetGo(first);
-                second.body ? Add(contact, first, second) : AddOfTrack(contact, first);
-                contacts.back().constraint.allowance = 0;
-            }
+            const auto touching = second ? &CollisionPart::objectContacts : &CollisionPart::trackContacts;
+            Grow(*first, touching);
+            if (second) Grow(*second, touching);
+            ForShapes(*first, touching, [&, other = second](const Shape& shape) {
+                if (!other) return Free(shape, {.mesh = &TrackCollisionMesh});
+                ForShapes(*other, touching, [&](const Shape& otherShape) { Free(shape, otherShape); });
+            });
         }
         slowPairs.clear();
     }
@@ -184,6 +196,24 @@ class ContactPass {
     }
 
   private:
+    void Free(const Shape& first, const Shape& second) {
+        if (!first.MayTouch(second)) return;
+        constexpr double shell = TriangleMeshBuilder::defaultThickness, atOnce = 0.05;  // m
+        found.clear();
+        CollisionMesh::CollectContacts(*first.mesh, *second.mesh, found);
+        for (CollisionContact& contact : found) {
+            if (contact.depth <= shell) continue;
+            if (!second.body &&
+                (GetFeatureTriangle(contact.second).IsGround() || !IsContactFeatureSolid(contact.second)))
+                continue;
+            if (contact.depth > shell + atOnce)
+                contact.secondPoint +=
+                    second.mesh->orientation.TransposeTimes(contact.normal * (contact.depth - atOnce));
+            if (!second.body) LetGo(first);
+            second.body ? Add(contact, first, second) : AddOfTrack(contact, first);
+            contacts.back().constraint.allowance = 0;
+        }
+    }
     // A part that has come out on the far side of a thin wall must not be held there.
     void LetGo(const Shape& caught) {
         std::erase_if(contacts, [&](const Contact& contact) {
@@ -214,7 +244,7 @@ class ContactPass {
 
     pmRigidBody staticWorld;
     std::vector<CollisionContact> found;
-    std::vector<std::pair<Shape, Shape>> slowPairs;  // the second is none for the track
+    std::vector<std::pair<CollisionObject*, CollisionObject*>> slowPairs;  // the second is none for the track
 };
 ContactPass pass;
 ImpactSounds impactSounds;
@@ -268,6 +298,7 @@ void StepCollisionObject(CollisionObject& entry, double time) {
 void MeetVehicle(CollisionObject& entry, CollisionObject& other) {
     VehicleCollision &first = *entry.vehicle->collision, &second = *other.vehicle->collision;
     if (!second.meetsObjects || !first.way.MayTouch(second.way)) return;
+    pass.NoteSlow(entry, &other);
     for (CollisionPart& part : first.parts) {
         if (!part.objectContacts || !part.way.MayTouch(second.way)) continue;
         for (CollisionPart& otherPart : second.parts)
@@ -303,6 +334,7 @@ void MeetLooseObject(CollisionObject& entry, CollisionObject& other) {
 void MeetTrack(CollisionObject& entry) {
     VehicleCollision& vehicle = *entry.vehicle->collision;
     if (!vehicle.wayAboveTrack.MayTouch(TrackCollisionMesh)) return;
+    pass.NoteSlow(entry);
     for (CollisionPart& part : vehicle.parts)
         if (part.trackContacts && part.way.MayTouch(TrackCollisionMesh))
             pass.MeetTrack(MakeShape(entry, part));
@@ -328,7 +360,7 @@ void CollectTrackContacts(CollisionObject& entry, double time) {
     searchGrid->FindNeighbours(entry,
                                [&](CollisionObject& other) { CollectObjectContacts(entry, other, time); });
     if (entry.loose) {
-        if (entry.loose->IsAwake(time)) pass.MeetTrack(MakeShape(entry));
+        if (entry.loose->IsAwake(time)) pass.MeetTrack(MakeShape(entry)), pass.NoteSlow(entry);
         return;
     }
     const int32_t mode = entry.vehicle->controlMode;
