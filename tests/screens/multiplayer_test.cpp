@@ -14,6 +14,7 @@
 #include "screens/menustate.h"
 #include "screens/multiplayer/rulestexts.h"
 #include "support/gamemenus.h"
+#include "support/testinput.h"
 #include "ui/options.h"
 #include "ui/widgets/checkbox.h"
 #include "ui/widgets/scrollingselect.h"
@@ -347,9 +348,11 @@ TEST_F(NetworkMenus, AClientDrivesAndChatsFromTheCar) {
 
     Key(ScanCode::t);
     Type("never mind");
-    Key(ScanCode::escape);
-    Wait(0.6f);
+    HoldKey(ScanCode::escape, true);
+    Wait(0.8f);
+    HoldKey(ScanCode::escape, false);
     EXPECT_FALSE(messageCenter.chat.active || options->monitorMode);
+    EXPECT_EQ(options->RealtimeExitRequest, RealtimeExit::driving) << "the key has done its work";
     Key(ScanCode::n1);
     EXPECT_EQ(heard(), "/vote yes");
 

@@ -52,7 +52,6 @@ void ChatTyping::HandleKey(uint16_t key) {
     const int scanCode = key & TypedKey::scanCodeMask;
     if (scanCode == ScanCode::enter || scanCode == ScanCode::escape) {
         if (scanCode == ScanCode::enter) NetChat::PostTypedLine(*typed);
-        hwInput->keyboard.ConsumeKey(scanCode);  // the game has its own use for both
         Close();
     } else if (scanCode == ScanCode::backspace) {
         if (!typed->empty()) typed->pop_back();
