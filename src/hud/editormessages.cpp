@@ -2,6 +2,7 @@
 
 #include <deque>
 
+#include "devtools/devtoolbox.h"
 #include "foundation/tracelog.h"
 #include "hud/drawing/alignedtext.h"
 #include "world/vidman.h"
@@ -17,6 +18,13 @@ struct ScreenMessage {
     float scale;
     int x, y;
     int32_t tag;
+    bool shown = false;
+
+    // The frame in which somebody typed a name or waited for a file may have lasted longer than the message.
+    void Show(double now) {
+        if (!std::exchange(shown, true) && expiry > start) expiry += now - start;
+        DrawDebugText(text, x, y, scale, color);
+    }
 };
 
 std::deque<ScreenMessage> messages;
@@ -36,16 +44,22 @@ void AddScreenMessage(std::string_view text, int x, int y, int32_t tag, uint32_t
 void ShowEditorMessage(std::string_view text) {
     constexpr int32_t tag = 1;
     constexpr float lifetime = 2;  // s
+    constexpr int margin = 8;
     TRACE(2, "Editor message: %s", std::string(text).c_str());
     std::erase_if(messages, [](const ScreenMessage& one) { return one.tag == tag; });  // it would be covered
-    AddScreenMessage(text, vidMan->screenWidth * 35 / 100, vidMan->screenHeight * 45 / 100, tag, 0, lifetime);
+    int x = vidMan->screenWidth * 35 / 100;
+    const int y = vidMan->screenHeight * 45 / 100;
+    // The editor's bar would cover the text.
+    const platform::ToolBar* const bar = platform::FindToolBar(DevToolBox::barName);
+    const platform::Rect area = bar ? bar->GetRect() : platform::Rect();
+    if (area.left < x && area.bottom > y) x = std::max(x, area.right + margin);
+    AddScreenMessage(text, x, y, tag, 0, lifetime);
 }
 
 void DrawScreenMessages() {
     if (messages.empty() || !FindFont(debugFontName)) return;
-    for (const ScreenMessage& message : messages)
-        DrawDebugText(message.text, message.x, message.y, message.scale, message.color);
     const double now = vidMan->realTimeSinceRestart;  // it begins anew with a session
+    for (ScreenMessage& message : messages) message.Show(now);
     std::erase_if(messages, [&](const ScreenMessage& one) { return now > one.expiry || now < one.start; });
 }
 

@@ -255,9 +255,11 @@ TEST_F(PathEditor, SmoothsLinesOrientationsAndWidthsAlongARun) {
     At(12).lines[0].orientation.y += 1;
     At(12).roadLeft += 3;
     Select(Range(10, 5));
-    ClearScreenMessages();
-    bar.Press("normalize curve", "Normalize Oriantations");
-    EXPECT_EQ(CountScreenMessages(), 2u);
+    for (const char* needsVisibleLine : {"normalize curve", "Normalize Oriantations"}) {
+        ClearScreenMessages();
+        bar.Press(needsVisibleLine);
+        EXPECT_EQ(CountScreenMessages(), 1u);
+    }
     EXPECT_EQ(path.pathState, PathState::saved);
 
     waypointEditor->display.visibleLines[0] = 1;

@@ -204,7 +204,7 @@ TEST_F(DrawnHud, WrapsCutsAndExpiresTextsAndLabelsTheNearestFirst) {
 
     const OwnedFont font(LoadFont("ARIAL.TTF", "ARIAL", 12, 400, opaqueWhite, 0, Font::deviceDrawn));
     AddScreenMessage("soon gone", 10, 10, 0, 0, 2);
-    for (const size_t left : {1u, 0u}) {
+    for (const size_t left : {1u, 1u, 0u}) {  // its two seconds begin when it is first seen
         vidMan->realTimeSinceRestart += 1.5;
         DrawScreenMessages();
         EXPECT_EQ(CountScreenMessages(), left);

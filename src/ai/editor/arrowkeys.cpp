@@ -6,6 +6,7 @@
 #include "ai/editor/selectionedits.h"
 #include "ai/editor/waypointeditor.h"
 #include "game/physicsthread.h"
+#include "hud/editormessages.h"
 #include "input/devices/keyboard.h"
 
 namespace {
@@ -143,7 +144,7 @@ void WaypointEditor::ArrowKeyEdit() {
         (nudge.*arrow->change)(waypoint);
         NoteChange();
     }
-    if (nudge.ambiguous) TellPathMaker("Ambiguous command received, doing nothing");
+    if (nudge.ambiguous) ShowEditorMessage("Ambiguous command received, doing nothing");
     if (!nudge.movedLines) return;
     aiDatabase->ComputeLineGeometry();
     RefreshMarkers();

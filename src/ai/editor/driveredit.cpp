@@ -17,6 +17,7 @@
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/physicsthread.h"
+#include "hud/editormessages.h"
 
 namespace {
 
@@ -180,7 +181,7 @@ bool DriverEdit::Save() {
             if (block->source == selected->source) block->Write(file, 0, false);
     });
     if (!saved) TRACE(1, "Cannot write \"%s\"", fileName.c_str());
-    TellPathMaker(saved ? "Saved: " + fileName : "DID NOT SAVE, check file is not read only", 2);
+    ShowEditorMessage(saved ? "Saved: " + fileName : "DID NOT SAVE, check file is not read only");
     return saved;
 }
 

@@ -5,8 +5,6 @@
 #include <cstdint>
 #include <string_view>
 
-#include "hud/editormessages.h"
-
 struct EditorCommand {
     enum : int32_t {
         none = -1,  // also of a button that only tells something
@@ -84,8 +82,3 @@ struct EditorCommand {
 
 constexpr std::string_view backLabel = "<-- Back";
 constexpr const char* DoneMark(bool done) { return done ? " *" : ""; }
-
-inline void TellPathMaker(std::string_view text, float seconds = 1) {
-    constexpr int x = 320, y = 240;
-    AddScreenMessage(text, x, y, 0, 0, seconds);
-}

@@ -8,6 +8,7 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/physicsthread.h"
+#include "hud/editormessages.h"
 #include "input/devices/keyboard.h"
 #include "vehicle/vehicle.h"
 
@@ -115,7 +116,7 @@ void WaypointEditor::RunLocationCommand(int32_t command) {
             if (command < 0) return ShowGarageMenu(firstGaragePageButton - command);
             if (!RecordPlace(path.garages, GetGarageIndex(command))) return;
             NoteChange();
-            TellPathMaker("position noted!!", 2);
+            ShowEditorMessage("position noted!!");
             return ShowGarageMenu(command / garagesPerPage, command);
         default:
             RunGridCommand(command);

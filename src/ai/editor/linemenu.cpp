@@ -7,6 +7,7 @@
 #include "foundation/configline.h"
 #include "foundation/text.h"
 #include "game/physicsthread.h"
+#include "hud/editormessages.h"
 #include "ui/builder/prompts.h"
 #include "ui/optionsscreens.h"
 
@@ -93,7 +94,7 @@ bool WaypointEditor::RunLineCommand(int32_t command) {
             if (optionsScreens)
                 AddDrivingLine(PromptForText("", "Edit Caption1", longestName));
             else
-                TellPathMaker("a name is typed in the menus: start without +skipoptions", 2);
+                ShowEditorMessage("a name is typed in the menus: start without +skipoptions");
             break;
         case Command::toggleSpeedText:
             display.flags ^= EditorDisplay::speedText;
@@ -113,11 +114,11 @@ void WaypointEditor::AddDrivingLine(std::string_view name) {
     name = TrimBlanks(name);
     if (name.empty()) return;
     if (std::ssize(lines) >= Waypoint::maxLines)
-        return TellPathMaker(FormatText("a track has at most %d paths", Waypoint::maxLines), 2);
+        return ShowEditorMessage(FormatText("a track has at most %d paths", Waypoint::maxLines));
     // Lines are deleted, and chosen by drivers, by their names.
     if (std::ranges::any_of(lines, [&](const DrivingLine& line) { return TextEqualNoCase(line.name, name); }))
-        return TellPathMaker("a path of that name exists", 2);
-    if (!ComesBackFromFile(name)) return TellPathMaker("the path file cannot hold such a name", 2);
+        return ShowEditorMessage("a path of that name exists");
+    if (!ComesBackFromFile(name)) return ShowEditorMessage("the path file cannot hold such a name");
 
     const StepLock lock;
     lines.push_back({std::string(name), untimed});

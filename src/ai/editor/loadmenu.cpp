@@ -11,6 +11,7 @@
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
+#include "hud/editormessages.h"
 #include "vehicle/vehicle.h"
 
 namespace {
@@ -116,7 +117,7 @@ bool WaypointEditor::RunLoadCommand(int32_t command) {
     } else if (const auto picked = size_t(command - Command::firstPickedFile); picked < pickedFiles.size()) {
         if (!loadsPitSpots) {
             RecomputeDerivedValues(*aiDatabase);
-            TellPathMaker("nothing was loaded: only pit locations can be read from a file", 2);
+            ShowEditorMessage("nothing was loaded: only pit locations can be read from a file");
         } else if (LoadPitSpots(*aiDatabase, pickedFiles[picked])) {
             NoteChange();
         }

@@ -5,6 +5,7 @@
 #include "ai/editor/waypointeditor.h"
 #include "ai/path/restructure.h"
 #include "game/dynman.h"
+#include "hud/editormessages.h"
 #include "vehicle/vehicle.h"
 
 namespace {
@@ -104,7 +105,7 @@ void WaypointEditor::StoreRecording(int32_t command) {
     if (recording.size() < 2) {  // begun by mistake: a lone waypoint would spoil the path
         recording = {};
         markers.ShowRecording(recording);
-        TellPathMaker("nothing was recorded: the car has not moved", 2);
+        ShowEditorMessage("nothing was recorded: the car has not moved");
         return ReturnToMainMenu();
     }
     const bool second = command == Command::storeAsSecondPit || command == Command::storeAsSecondExtension;

@@ -7,6 +7,7 @@
 #include "ai/path/restructure.h"
 #include "camera/cameramanager.h"
 #include "foundation/text.h"
+#include "hud/editormessages.h"
 #include "racecontrol/steward.h"
 #include "scene/instance.h"
 
@@ -177,12 +178,12 @@ bool WaypointEditor::RunShapeCommand(int32_t command) {
         case Command::normalizeCurve:
             if (visible != EditorDisplay::noLine)
                 return NormalizeCurve(path, size_t(visible), linearInterpolation);
-            TellPathMaker("you need to make a path visible so I know what to work on", 2);
+            ShowEditorMessage("you need to make a path visible so I know what to work on");
             return false;
         case Command::normalizeOrientations:
         case Command::resetOrientations:
             if (!display.Shows(EditorDisplay::orientation)) {
-                TellPathMaker("you need to show oriantion 1st", 2);
+                ShowEditorMessage("you need to show oriantion 1st");
                 return false;
             }
             (command == Command::resetOrientations ? ResetOrientations : NormalizeOrientations)(

@@ -5,6 +5,7 @@
 #include "ai/editor/editorcommands.h"
 #include "ai/editor/selectionedits.h"
 #include "ai/path/restructure.h"
+#include "hud/editormessages.h"
 
 namespace {
 
@@ -15,18 +16,18 @@ std::optional<Pair> FindSelectedPair(AIDatabase& path, bool tell) {
     std::vector<Waypoint*> found;
     for (Waypoint& waypoint : SelectedWaypoints(path)) found.push_back(&waypoint);
     if (found.size() == 2) return Pair(found[0], found[1]);
-    if (tell) TellPathMaker(found.size() > 2 ? "more than two wp selected" : "less than two wp selected");
+    if (tell) ShowEditorMessage(found.size() > 2 ? "more than two wp selected" : "less than two wp selected");
     return std::nullopt;
 }
 
 bool Succeed(const Pair& pair, std::string_view message) {
     pair.first->selected = pair.second->selected = false;
-    TellPathMaker(message);
+    ShowEditorMessage(message);
     return true;
 }
 
 bool Fail(std::string_view message) {
-    TellPathMaker(message);
+    ShowEditorMessage(message);
     return false;
 }
 
@@ -43,7 +44,7 @@ void LinkPast(const Waypoint& deleted, Waypoint& other) {
         Waypoint* const before = deleted.prev;
         const bool startsBranch = deleted.branch == &other;
         if (startsBranch && (!before || before->branch)) {
-            TellPathMaker("could not reassign branched prev, setting to NULL");
+            ShowEditorMessage("could not reassign branched prev, setting to NULL");
             other.SetPrev(nullptr);
         } else {
             other.SetPrev(before);

@@ -238,13 +238,12 @@ bool AIDatabase::WriteAIW() {
     VoidWaypointPointers(*this);
     if (StripToFolder(aiwPath).empty()) return false;
 
-    constexpr int x = 320, y = 240;
     KeepBackup(aiwPath);
     if (!WriteSafely(aiwPath, [&](SmartFile& file) { PathWriter(*this, file).Write(); })) {
-        AddScreenMessage("DID NOT SAVE, check file is not read only", x, y, 0, 0, 1);
+        ShowEditorMessage("DID NOT SAVE, check file is not read only");
         return false;
     }
     pathState = PathState::saved;
-    AddScreenMessage(FormatText("Saved: %s", aiwPath.c_str()), x, y, 0, 0, 2);
+    ShowEditorMessage("Saved: " + aiwPath);
     return true;
 }

@@ -5,7 +5,6 @@
 #include <numbers>
 #include <optional>
 
-#include "ai/editor/editorcommands.h"
 #include "ai/editor/waypointeditor.h"
 #include "ai/path/ground.h"
 #include "ai/path/restructure.h"
@@ -13,6 +12,7 @@
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "hud/editormessages.h"
 
 namespace {
 
@@ -187,14 +187,14 @@ Vec3 FaceAwayFrom(Vec3 direction) {
 bool ImportLocationsFromASE(AIDatabase& path, SmartFile& file, Kind kind) {
     std::optional<Points> vertices = ReadVertices(file);
     if (!vertices || vertices->empty()) {
-        TellPathMaker("vertex information not found in file");
+        ShowEditorMessage("vertex information not found in file");
         return false;
     }
     if (kind == Kind::pitSpots && vertices->size() > path.pits.size()) {
-        TellPathMaker("More than 44 pit locations in file...please check max");
+        ShowEditorMessage("More than 44 pit locations in file...please check max");
         vertices->resize(path.pits.size());
     } else {
-        TellPathMaker(FormatText("completed load of %d pit locations", int(vertices->size())));
+        ShowEditorMessage(FormatText("completed load of %d pit locations", int(vertices->size())));
     }
     if (kind == Kind::pitSpots) return SetPitSpots(path, *vertices);
     return (kind == Kind::gridStart ? SetGridStart : SetTeleportStart)(path, vertices->back());

@@ -28,7 +28,7 @@ bool GenerateColumn(AIDatabase& path, std::span<LocationEntry> table, size_t fir
     if (!nearest || !nearest->prev) return false;
     const Waypoint& beside = *nearest->prev;
     if (nearest->perpendicular == Vec3() || beside.perpendicular == Vec3()) {
-        AddScreenMessage("you need to find corridors 1st", 320, 240, 0, 0, 1);
+        ShowEditorMessage("you need to find corridors 1st");
         return false;
     }
     const Vec3 offset = table[first].position - beside.position;
