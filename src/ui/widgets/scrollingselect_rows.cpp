@@ -19,13 +19,13 @@ std::optional<std::string_view> FindColumn(std::string_view text, int column) {
 // As many whole words as fit; of a word that is too long by itself, at least one character.
 template <class Fits>
 std::string_view GetFirstLine(std::string_view text, Fits fits) {
-    const std::string_view most = text.substr(0, Options_SelectBoxItem::longestText);
-    for (size_t end = text.rfind(' ', most.size()); end != text.npos && end > 0;
-         end = text.rfind(' ', end - 1))
-        if (fits(text.substr(0, end))) return text.substr(0, end);
-    std::string_view line = most;
-    while (line.size() > 1 && !fits(line)) line.remove_suffix(1);
-    return line;
+    size_t length = 1, tooLong = std::min(text.size(), Options_SelectBoxItem::longestText) + 1;
+    while (tooLong - length > 1) {  // halving: in a narrow box a description has hundreds of lines
+        const size_t middle = (length + tooLong) / 2;
+        (fits(text.substr(0, middle)) ? length : tooLong) = middle;
+    }
+    const size_t blank = text.rfind(' ', length);
+    return text.substr(0, blank == text.npos || blank == 0 ? length : blank);
 }
 
 }  // namespace
