@@ -1,5 +1,10 @@
 // One place for a vehicle in the session: who drives what there, and the records that other rooms keep for
 // it.
+//
+// Its functions lie in vehicleslot.cpp and the files vehicleslot_*.cpp beside it. Elsewhere:
+//   racecontrol/startlocations.cpp, racecontrol/pits/garageassignment.cpp: its places on the track
+//   vehicle/remoteandreplayed.cpp: its vehicle moves as a message or a recording says
+//   ai/driver/takeover.cpp: its vehicle passes between a person and the AI
 #pragma once
 
 #include <array>

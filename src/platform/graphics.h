@@ -8,6 +8,11 @@
 // A device can be lost. Its images in video memory, buffers and queries then have no content: they are
 // released and made again after `Reset`. Images in system and managed memory, vertex layouts and shaders
 // survive.
+//
+// The device is made in `opengl/`:
+//   device.cpp, adapters.cpp, present.cpp: its life, display modes, and the way of a frame to the screen
+//   texture.cpp, vertexbuffers.cpp, shaderprograms.cpp: images, buffers and shaders
+//   rendertargets.cpp, renderstates.cpp, clear.cpp, draw.cpp, overlay.cpp: drawing
 #pragma once
 
 #include <algorithm>

@@ -19,8 +19,8 @@ void SleepMs(double duration);  // ms, fractions are kept
 void SleepUntil(double performanceTime);
 
 // --- paths and files ------------------------------------------------------------------------------
-// The path on disk of a program path: the file that is there whatever its letter case, else the name as it
-// stands below the folder that was found. Relative paths count from the working folder.
+// The path on disk of a program path: what is there under that name in any letter case, in UTF-8 or Latin-1,
+// else the name in UTF-8, below the folder that was found. Relative paths count from the working folder.
 std::string DiskPath(std::string_view path);
 // The program path of a path on disk.
 std::string ProgramPath(std::string_view diskPath);

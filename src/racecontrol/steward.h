@@ -2,6 +2,11 @@
 //
 // Only the authority decides. It posts each decision as an event, which it and the clients apply with the
 // same handlers. Unless a record says otherwise it is changed on the simulation thread, or outside Run.
+//
+// Its life is in steward/steward.cpp, and beside that each kind of decision in a file of its own. Elsewhere:
+//   racestart.cpp: from the grid to the green flag
+//   results/resultsfile.cpp: the results
+//   pits/pithorn.cpp: the horn of the pit lane
 #pragma once
 
 #include <array>

@@ -2,6 +2,12 @@
 //
 // The simulation thread writes; the displays read single values without a lock. Grid place, taking part and
 // ballast are the slot's own `gridNumber`, `inSession` and `penaltyMass`.
+//
+// Its life is in vehiclescoring.cpp, the rest in rules/:
+//   laptimes.cpp, laprecord.cpp, scorepacking.cpp: laps, and the score as it is sent
+//   drivingchecks.cpp, contactrules.cpp, falsestart.cpp, formationrules.cpp, pitlanerules.cpp, blueflags.cpp:
+//     what is watched
+//   penalty.cpp, retirement_disqualification.cpp, chequeredflag.cpp: what comes of it, and how a race ends
 #pragma once
 
 #include <array>

@@ -1,6 +1,12 @@
 // Everything that one scene file describes and the game adds to it: views, instances, lights, projectors,
 // reflection mappers, particle systems, shadow maps, animation files, ambient light and fog. `Render` draws
 // one frame of it.
+//
+// What it holds is in scene.cpp, the work of a frame in scene_render.cpp. Beside that:
+//   files/scenefile.cpp: reading the scene file
+//   light.cpp, nearestlights.cpp, fog.cpp: lamps, ambient light and fog
+//   vistree.cpp, primitive.cpp, actor.cpp: what can be seen from where, built-in shapes, answers to events
+//   effects/: projectors, reflection mappers, particle systems and shadow maps
 #pragma once
 
 #include <array>

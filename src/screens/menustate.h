@@ -57,7 +57,7 @@ struct MenuState {
     // --- others ---
     std::string controllerFileName;  // that is chosen in the list of them; without folder and extension
     int32_t comboChatView = 0;       // of the combined chat lists; not 0: they show something else
-    bool isAdmin = false;            // as the server has last said in the chat
+    bool isAdmin = false;            // as the host has last told; it opens the admin page
     std::string pageAfterSession;    // once the player has agreed to end it
     int32_t CreditsMode = 0;  // even: the program's or the mod's are shown; odd: the others are asked for
 };

@@ -2,6 +2,14 @@
 // with it. Under local physics the orders go to its physics model, else to its simplified one.
 //
 // The simulation thread changes it; the main thread may read its pose, and does the rest under the step lock.
+//
+// Its functions lie in files by what happens:
+//   vehicle.cpp, step.cpp, controlhandover.cpp, remotevehicle.cpp: its life, and what moves it
+//   placement.cpp, recovery.cpp, returntogarage.cpp, trackposition.cpp: where it is and where it is put
+//   collisionbody.cpp, damage.cpp, repair.cpp: collisions and what they leave
+//   gearsandengine.cpp, headlights.cpp, pitwork.cpp: what others switch and change on it
+//   framestate.cpp, wheeleffects.cpp, soundcues.cpp, plugintelemetry.cpp: what others see, hear and are told
+//   simplified/: its simplified model
 #pragma once
 
 #include <array>

@@ -1,4 +1,10 @@
 // Draws the world each frame, and owns what that needs through a session.
+//
+// Its life is in render.cpp, the work of a frame in render_frame.cpp, and what is drawn over the scene in
+// render_overlays.cpp. Beside that:
+//   render_visiblevehicles.cpp, render_screenfades.cpp, render_projectors.cpp, render_developmentkeys.cpp
+//   framerate.cpp, autodetail.cpp: when a frame is due, and the keys for the frame rate
+//   postfx/hdrprofile_choice.cpp: brightness and exposure
 #pragma once
 
 #include <array>

@@ -1,4 +1,10 @@
 // The video manager: display mode, UI area, the track scene, and the clocks by which frames are drawn.
+//
+// Its life is in vidman.cpp. Beside that:
+//   vidman_mode.cpp, systemrequirements.cpp: display modes, and what the computer must have
+//   vidman_loadtrack.cpp, vidman_shadowquality.cpp, vidman_restart.cpp: the scene of a session
+//   vidman_frameclock.cpp, framerate.cpp, autodetail.cpp, vidman_timinggraphs.cpp: frames and their times
+//   vidman_loadingscreen.cpp, movieman.cpp, screenshot.cpp: pictures and movies
 #pragma once
 
 #include <array>

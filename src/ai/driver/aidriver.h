@@ -1,5 +1,13 @@
 // The AI driver of a slot: it drives the slot's car whenever no person does. Everything runs on the
 // simulation thread or under its step lock; drivers read each other's records within one pass.
+//
+// Its functions lie in files by what it does:
+//   step.cpp, states.cpp, raceevents.cpp, takeover.cpp: the order of its work, and what each moment asks
+//   pathposition.cpp, drivinglines.cpp, steering.cpp: where it is, and the line that it takes
+//   speedplan.cpp, pacebyrank.cpp, formation.cpp, pedals.cpp, gears.cpp: how fast it goes
+//   traffic.cpp, following.cpp, passing.cpp, sidebyside.cpp: other cars
+//   pitplan.cpp, pitdecision.cpp, tyrechoice.cpp: pit stops
+//   drivertalent.cpp, tracklearning.cpp, mistakes.cpp, recovery.cpp: what it can do, and what goes wrong
 #pragma once
 
 #include <string_view>

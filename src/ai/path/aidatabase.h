@@ -1,6 +1,12 @@
 // The track's path data: waypoints with their driving lines, the fixed places, and the AI's tuning values.
 //
 // The simulation thread reads it without a lock; the array of waypoints is replaced only under the step lock.
+//
+// Its life is in aidatabase.cpp. Beside that:
+//   aiwfile_read.cpp, aiwfile_write.cpp, aseimport.cpp: files
+//   links.cpp, sectors.cpp, linegeometry.cpp, pitside.cpp, spurs.cpp: what is worked out of the waypoints
+//   speedprofile.cpp, roadstates.cpp, opponentstrength.cpp: how fast one can be where
+//   nearestwaypoint.cpp, gridandpitplaces.cpp: what is looked up
 #pragma once
 
 #include <cstdint>

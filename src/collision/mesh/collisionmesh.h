@@ -2,6 +2,12 @@
 // bodies and loose objects. Its triangles lie in the leaves of a tree of boxes.
 //
 // Every vertex has a surface point and an inner point under it: a surface is a thick shell.
+//
+// It is built in collisionmesh.cpp. Beside that:
+//   collisionmesh_queries.cpp, contact.cpp, heightgrid.cpp: finding triangles, contacts and heights
+//   collisionmesh_moving.cpp, collisionmesh_file.cpp: following an object; the file of a finished mesh
+// In the folder above, where the game is known:
+//   collisionmesh_scene.cpp, trackmeshcache.cpp, groundlayers.cpp: the track's, from its scene or a file
 #pragma once
 
 #include <cstdint>

@@ -71,16 +71,15 @@ void Options_3DSpinner::ReadViewSettings() {
     for (std::string line; MasGets(*file, line);) settings.ReadLine(line);
 }
 
-bool Options_3DSpinner::LoadScene() {
+void Options_3DSpinner::LoadScene() {
     constexpr float firstSpinSpeed = 0.25f;
     menuState.ShowroomReloadDelay = -1;
     ReadViewSettings();
-    const bool failed = Options_SceneDisplay::LoadScene();
+    Options_SceneDisplay::LoadScene();
     camera.yaw = settings.yaw.value;
     if (settings.rotate) turntable.spinSpeed = firstSpinSpeed;
     CameraStep();
     TurntableStep();
-    return failed;
 }
 
 // --- each frame -----------------------------------------------------------------------------------

@@ -21,7 +21,7 @@ class Options_3DSpinner : public Options_SceneDisplay {
     void Initialize() override;
     void Update() override;
     void ReleaseScene() override;
-    bool LoadScene() override;
+    void LoadScene() override;
 
     static void ReadViewSettings();  // of the profile's showroom
 

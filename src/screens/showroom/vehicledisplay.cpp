@@ -137,26 +137,25 @@ void Options_VehicleDisplay::ShowOwnershipSigns(const VehicleEntry& entry) {
 
 // --- loading --------------------------------------------------------------------------------------
 
-bool Options_VehicleDisplay::LoadScene() {
-    if (menuState.ShownVehicleFile.empty()) return false;
+void Options_VehicleDisplay::LoadScene() {
+    if (menuState.ShownVehicleFile.empty()) return;
     if (std::exchange(menuState.ShowroomLiveryOnly, true)) {
         ApplyLiveries();
-        return false;
+        return;
     }
     ReleaseScene();
-    const bool built = BuildScene();
+    BuildScene();
     ClosePackageArchives();
     DressVehicle();
-    return !built;
 }
 
 // From one scene file that holds the room and the vehicle.
-bool Options_VehicleDisplay::BuildScene() {
+void Options_VehicleDisplay::BuildScene() {
     const std::string room = OpenShowroom(), composed = MakePath(Folder::userData, "tmpvehicle.scn");
     const VehicleEntry* entry = FindVehicleEntry(menuState.ShownVehicleFile);
-    if (room.empty() || !entry) return false;
+    if (room.empty() || !entry) return;
     const VehicleArchives archives(entry->GetFolder());
-    if (!ReadVehicleGenFile(*entry, composed, 0, nullptr, room)) return false;
+    if (!ReadVehicleGenFile(*entry, composed, 0, nullptr, room)) return;
     sceneName = composed;
     {
         const MissingFiles missing;  // not for the liveries, where the next best will do
@@ -165,11 +164,10 @@ bool Options_VehicleDisplay::BuildScene() {
     }
     MasSetBaseFolder({});
     DeleteFileForced(composed);
-    if (!scene) return false;
+    if (!scene) return;
     TakeCareerUpgrades(entry->file);
     SetUpVehicle();
     scene->PrepareResources(true, true);
-    return true;
 }
 
 void Options_VehicleDisplay::SetUpVehicle() {

@@ -14,7 +14,7 @@ class Options_VehicleDisplay : public Options_3DSpinner {
 
     void Initialize() override;
     void UpdateScene() override;
-    bool LoadScene() override;  // or only the liveries
+    void LoadScene() override;  // or only the liveries
 
   protected:
     static void TakeCareerUpgrades(std::string_view vehicleFile);
@@ -24,7 +24,7 @@ class Options_VehicleDisplay : public Options_3DSpinner {
     void HandleEnterKey();
     static void NoticeChanges(const VehicleEntry& entry);
     static void ShowOwnershipSigns(const VehicleEntry& entry);
-    bool BuildScene();
+    void BuildScene();
     static void SetUpVehicle();
     static void ApplyLiveries();
 };

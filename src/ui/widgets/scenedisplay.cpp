@@ -53,11 +53,11 @@ void Options_SceneDisplay::Update() {
     LoadScene();
 }
 
-bool Options_SceneDisplay::LoadScene() {
+void Options_SceneDisplay::LoadScene() {
     constexpr int shadowMapSide = 1024, cascades = 4, fogConstant = 5;
     constexpr uint32_t options = Scene::keepArchives | Scene::blurredShadows | Scene::shadowOptions |
                                  Scene::keepUnprepared | Scene::shadowAtlas;
-    if (sceneName.empty()) return false;
+    if (sceneName.empty()) return;
     const std::string file = sceneName;
     screens->ReleaseSceneDisplays();
     Options_SceneDisplay::ReleaseScene();  // one that is not registered may have loaded it
@@ -68,7 +68,7 @@ bool Options_SceneDisplay::LoadScene() {
     scene = CreateScene(file, options);
     if (!scene) {
         TRACE(1, "ORBA error loading scene file %s: %s", file.c_str(), GetEngineError().text.c_str());
-        return true;
+        return;
     }
     scene->SetFogMode(Scene::fogNone);
     const bool off = false;
@@ -83,7 +83,6 @@ bool Options_SceneDisplay::LoadScene() {
         SetUpShadows(*scene);
     }
     OnSceneLoaded();
-    return false;
 }
 
 void Options_SceneDisplay::Draw() {

@@ -22,7 +22,7 @@ class Options_SceneDisplay : public Options_BaseGizmo {
     void Update() override;
 
     virtual void UpdateScene() {}  // for subclasses, from their own `Update`
-    virtual bool LoadScene();      // the one of `sceneName`; true when that FAILED
+    virtual void LoadScene();      // the one of `sceneName`; on failure there is no scene
     virtual void OnSceneLoaded() {}
 
     static inline Scene* scene = nullptr;

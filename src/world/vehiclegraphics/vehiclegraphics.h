@@ -1,5 +1,11 @@
 // What is drawn of a vehicle: the link between its simulation and the instances of its model in the track's
 // scene. Main thread only, unless a comment says otherwise. Whatever a model lacks is left out quietly.
+//
+// Its life is in vehiclegraphics.cpp, the work of a frame in vehiclegraphics_frame.cpp. Beside that:
+//   visibleparts.cpp, modeldetail.cpp, transparencyandshadow.cpp: how much of the model is drawn
+//   wheelsandbrakeglow.cpp, tyredeformation.cpp, flapsandchain.cpp, wipers.cpp: what moves on it
+//   detachedparts.cpp, impactsectors.cpp, backfireandhaze.cpp: damage, flames and hot air
+//   viewpoints.cpp, mirrors.cpp, camera/definitions/trackingcam_aim.cpp: where cameras and mirrors look
 #pragma once
 
 #include <array>

@@ -3,6 +3,12 @@
 //
 // The authority makes a timeline of samples and announces them one by one; a client and a replay build theirs
 // from what they receive. The physics and the picture each take their own sample from it.
+//
+// Its life, its steps and the light of day are in weather.cpp. Beside that:
+//   weather_frame.cpp, rainandfog.cpp: the work of a frame
+//   sessionweather.cpp: which weather a session gets
+//   weather_fromhost.cpp: what the authority sends, and the others receive
+//   lightning.cpp: thunderstorms
 #pragma once
 
 #include <array>
