@@ -6,7 +6,6 @@
 #include "camera/cameracontrols.h"
 #include "camera/cameramanager.h"
 #include "camera/replay/replayman.h"
-#include "foundation/text.h"
 #include "game/game.h"
 #include "scene/view.h"
 #include "world/vidman.h"

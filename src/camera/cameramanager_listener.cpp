@@ -3,11 +3,9 @@
 #include "camera/cameramanager.h"
 #include "camera/tracksidecameramanager.h"
 #include "game/settings/plrfile.h"
-#include "hud/onscreen.h"
 #include "scene/scene.h"
 #include "sound/soundsystem.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
-#include "world/vidman.h"
 
 using oxaCam::oxaBaseCam;
 

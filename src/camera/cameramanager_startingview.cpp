@@ -4,7 +4,6 @@
 #include "camera/tracksidecameramanager.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
-#include "game/settings/mpfile.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "multiplayer/netcomm.h"

@@ -9,7 +9,6 @@
 #include "scene/scene.h"
 #include "vehicle/vehicle.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
-#include "world/vidman.h"
 
 namespace {
 

@@ -2,8 +2,6 @@
 #include "camera/attachedcameramanager.h"
 #include "camera/cameramanager.h"
 #include "camera/rearviewmirror.h"
-#include "game/dynman.h"
-#include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "render/polygon.h"
 #include "render/renderdevice.h"

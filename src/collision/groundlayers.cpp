@@ -2,7 +2,6 @@
 #include <limits>
 
 #include "collision/mesh/collisionmesh.h"
-#include "platform/system.h"
 #include "scene/scene.h"
 #include "world/specialfx.h"
 

@@ -4,7 +4,6 @@
 #include "content/career/career.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/keyvalue.h"
-#include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"

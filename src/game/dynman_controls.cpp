@@ -2,7 +2,6 @@
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
-#include "game/gamedictionary.h"
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"

@@ -1,7 +1,6 @@
 // What the vehicles hand to graphics and sound.
 #include "game/dynman.h"
 #include "game/framelock.h"
-#include "game/game.h"
 #include "game/physicsthread.h"
 #include "input/controls.h"
 #include "input/hwinput.h"

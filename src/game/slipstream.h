@@ -1,8 +1,6 @@
 // The air that moving vehicles drag along, and that others drive through: the slipstream.
 #pragma once
 
-#include "foundation/vector.h"
-
 struct DraftingParams;
 
 // A point as a vehicle passes it: metres ahead of its nose, behind its tail, and beside its middle.

@@ -1,7 +1,6 @@
 // Hosting a network session.
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
-#include "game/game.h"
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"

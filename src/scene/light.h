@@ -8,7 +8,6 @@
 
 #include "foundation/vector.h"
 #include "scene/boundingbox.h"
-#include "scene/colorkind.h"
 
 class Instance;
 class Scene;

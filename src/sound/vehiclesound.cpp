@@ -3,7 +3,6 @@
 
 #include "game/dynman.h"
 #include "game/settings/plrfile.h"
-#include "sound/chance.h"
 #include "sound/vehicle/enginetuning.h"
 #include "sound/vehicle/soundfile.h"
 #include "vehicle/vehicle.h"

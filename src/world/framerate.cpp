@@ -1,14 +1,12 @@
 // The frame rate: its limit, and keeping in step with the screen.
 #include <algorithm>
 
-#include "foundation/text.h"
 #include "game/framelock.h"
 #include "game/game.h"
 #include "game/osman.h"
 #include "game/physicsthread.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
-#include "input/controls.h"
 #include "multiplayer/netcomm.h"
 #include "render/engine.h"
 #include "render/renderdevice.h"

@@ -4,7 +4,6 @@
 #include "game/dynman.h"
 #include "game/framelock.h"
 #include "game/game.h"
-#include "game/osman.h"
 #include "game/pluginmanager.h"
 #include "hud/onscreen.h"
 #include "input/hwinput.h"

@@ -1,7 +1,6 @@
 // Saves a picture of the screen.
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
-#include "game/game.h"
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "ai/path/aidatabase.h"
-#include "collision/trackheight.h"
 #include "game/events/locationstate.h"
 #include "game/vehicleslot.h"
 #include "support/session.h"

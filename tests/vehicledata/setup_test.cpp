@@ -7,7 +7,6 @@
 #include <random>
 
 #include "game/components.h"
-#include "game/settings/plrfile.h"
 #include "support/examplecar.h"
 #include "support/tracecapture.h"
 #include "vehicledata/setup/setupselection.h"

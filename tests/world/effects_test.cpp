@@ -1,7 +1,6 @@
 // Smoke, spray and marks: from their lines in the terrain data file to the picture.
 #include <gmock/gmock.h>
 
-#include "collision/trackheight.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "render/renderdevice.h"

@@ -6,7 +6,6 @@
 #include "foundation/random.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
-#include "game/game.h"
 #include "game/physicsthread.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/trackorder.h"

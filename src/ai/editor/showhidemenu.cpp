@@ -3,7 +3,6 @@
 
 #include "ai/editor/editorcommands.h"
 #include "ai/editor/waypointeditor.h"
-#include "foundation/text.h"
 
 namespace {
 

@@ -10,7 +10,6 @@
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
-#include "game/automode.h"
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
 #include "game/game.h"

@@ -16,7 +16,6 @@
 #include "game/game.h"
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
-#include "hud/onscreen.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/steward.h"

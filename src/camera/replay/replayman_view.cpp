@@ -15,7 +15,6 @@
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/layout/hudlayout.h"
-#include "input/controls.h"
 #include "input/hwinput.h"
 #include "input/scancodes.h"
 #include "multiplayer/netcomm.h"

@@ -1,6 +1,5 @@
 // When the current season goes on to its next session or race: one has ended, or the player has left it.
 #include "content/career/career.h"
-#include "foundation/text.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/steward.h"

@@ -2,7 +2,6 @@
 #include "devtools/physicseditor/objectbars.h"
 #include "devtools/physicseditor/pictures.h"
 #include "devtools/physicseditor/ptool.h"
-#include "platform/system.h"
 
 void pTool::UpdateAndDraw() {
     const auto colorOf = [](const EditedBody& edited) {

@@ -3,7 +3,6 @@
 
 #include "content/career/career.h"
 #include "content/catalogue/vehiclecatalogue.h"
-#include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/settings/presets.h"
 #include "input/controller.h"

@@ -1,5 +1,4 @@
 // Options of the command line that replace values of the profile, such as the vehicle and the track.
-#include "foundation/folderregistry.h"
 #include "game/commandline.h"
 #include "game/settings/plrfile.h"
 

@@ -1,6 +1,5 @@
 // The game modes of a profile: each has settings of its own, and some bring a race of their own.
 #include "content/catalogue/trackcatalogue.h"
-#include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"

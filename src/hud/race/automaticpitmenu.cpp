@@ -1,7 +1,6 @@
 // The pit menu that opens by itself when the driver comes in or asks for a stop.
 #include "hud/hudstate.h"
 
-#include "foundation/text.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"

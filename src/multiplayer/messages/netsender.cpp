@@ -4,7 +4,6 @@
 #include "game/dynman.h"
 #include "game/events/eventqueue.h"
 #include "game/game.h"
-#include "game/settings/mpfile.h"
 #include "multiplayer/messages/messagerules.h"
 #include "multiplayer/messages/wiremessage.h"
 #include "multiplayer/session/playertable.h"

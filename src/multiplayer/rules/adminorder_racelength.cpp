@@ -3,7 +3,6 @@
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/adminorder.h"
-#include "racecontrol/field.h"
 #include "racecontrol/racelength.h"
 #include "vehicle/vehicle.h"
 

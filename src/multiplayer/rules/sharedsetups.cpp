@@ -3,7 +3,6 @@
 #include "foundation/directoryscan.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
-#include "foundation/tracelog.h"
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"

@@ -1,5 +1,4 @@
 // Fixed setups: the host's own, which all have to use.
-#include "foundation/directoryscan.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
@@ -12,7 +11,6 @@
 #include "multiplayer/session/playertable.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
-#include "ui/options.h"
 #include "vehicle/advancedvehiclemodelbase.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/setup/garagesetup.h"

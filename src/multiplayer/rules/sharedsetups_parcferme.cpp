@@ -1,7 +1,6 @@
 // Parc ferme: the setup, the fuel and the tyres that a car keeps from qualifying to the race.
 #include "foundation/directoryscan.h"
 #include "foundation/smartfile.h"
-#include "foundation/text.h"
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
@@ -12,7 +11,6 @@
 #include "racecontrol/field.h"
 #include "racecontrol/rules/rules.h"
 #include "racecontrol/steward.h"
-#include "ui/options.h"
 #include "vehicle/advancedvehiclemodelbase.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/setup/garagesetup.h"

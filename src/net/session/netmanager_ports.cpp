@@ -1,5 +1,4 @@
 // The sockets of a node, and the ports that they get.
-#include "foundation/text.h"
 #include "net/session/netmanager.h"
 
 using platform::Socket;

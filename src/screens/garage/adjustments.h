@@ -3,7 +3,6 @@
 
 #include "screens/boundwidgets.h"
 #include "screens/garage/garagestate.h"
-#include "screens/widgettype.h"
 #include "ui/widgets/scrollingselect.h"
 #include "ui/widgets/spinbox.h"
 

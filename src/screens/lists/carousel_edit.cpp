@@ -1,5 +1,4 @@
 // The builder's menu for a carousel's custom data.
-#include "foundation/text.h"
 #include "screens/lists/carousel.h"
 #include "ui/builder/pickers.h"
 #include "ui/builder/prompts.h"

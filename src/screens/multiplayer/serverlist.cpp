@@ -7,7 +7,6 @@
 #include "multiplayer/browser/serverbrowser.h"
 #include "multiplayer/netcomm.h"
 #include "screens/frontend.h"
-#include "screens/menustate.h"
 
 namespace {
 

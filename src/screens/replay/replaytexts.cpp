@@ -9,7 +9,6 @@
 #include "hud/readouts/lampsandgauges.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
-#include "vehicledata/definition/enginedefinition.h"
 
 namespace {
 

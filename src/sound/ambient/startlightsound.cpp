@@ -4,7 +4,6 @@
 #include "racecontrol/trackside/trackobjects.h"
 #include "sound/ambient/stocksounds.h"
 #include "sound/ambientsound.h"
-#include "sound/chance.h"
 #include "vehicle/vehicle.h"
 
 using beepSoundSystem::beepSound;

@@ -2,11 +2,8 @@
 
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
-#include "game/dynman.h"
 #include "game/settings/plrfile.h"
-#include "racecontrol/steward.h"
 #include "sound/ambient/crowdsandhorns.h"
-#include "sound/chance.h"
 #include "vehicle/vehicle.h"
 
 namespace {

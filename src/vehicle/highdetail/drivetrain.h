@@ -3,8 +3,6 @@
 
 #include <array>
 
-#include "foundation/vector.h"
-
 class CarEngine;
 class GarageSetup;
 class VehicleDefinition;

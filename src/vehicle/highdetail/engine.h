@@ -6,7 +6,6 @@
 #include <memory>
 #include <vector>
 
-#include "foundation/vector.h"
 #include "vehicledata/setup/garageparameter.h"
 
 class EngineTorqueTable;

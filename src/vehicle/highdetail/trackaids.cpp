@@ -8,7 +8,6 @@
 #include "game/vehicleslot.h"
 #include "racecontrol/field.h"
 #include "racecontrol/pits/vehiclepitstate.h"
-#include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"

@@ -1,6 +1,5 @@
 // The flaps of the wings, which the driver opens on the straights.
 #include "game/dynman.h"
-#include "game/vehicleslot.h"
 #include "input/controller.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 

@@ -8,8 +8,6 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/units.h"
-
 // The engine's torque at one speed, and how it answers the throttle there.
 struct TorquePoint {
     float speed = 0, closed = 0, full = 0;                    // closed and open throttle
