@@ -12,6 +12,13 @@ const TerrainMaterial* GetTerrain(const CollisionTriangle& triangle) {
     return &specialFX->materials[triangle.surface];
 }
 
+// How far the point lies to the right of the line from a to b, seen from above.
+double DistanceBeside(const Vec3d& a, const Vec3d& b, const Vec3d& point) {
+    const double length = std::hypot(b.x - a.x, b.z - a.z);
+    if (length == 0) return -std::numeric_limits<double>::infinity();  // no line: the others decide
+    return ((a.x - b.x) * (point.z - a.z) + (b.z - a.z) * (point.x - a.x)) / length;
+}
+
 }  // namespace
 
 // Lays surfaces such as gravel beds onto the other ground, never onto one another.
@@ -31,17 +38,6 @@ void CollisionMesh::DrapeLayers() {
     }
     for (CollisionTriangle* triangle : ground) triangle->flags |= CollisionTriangleAttributes::ground;
 }
-
-namespace {
-
-// How far the point lies to the right of the line from a to b, seen from above.
-double DistanceBeside(const Vec3d& a, const Vec3d& b, const Vec3d& point) {
-    const double length = std::hypot(b.x - a.x, b.z - a.z);
-    if (length == 0) return -std::numeric_limits<double>::infinity();  // no line: the others decide
-    return ((a.x - b.x) * (point.z - a.z) + (b.z - a.z) * (point.x - a.x)) / length;
-}
-
-}  // namespace
 
 double CollisionMesh::HorizontalDistanceOutside(const CollisionTriangle& triangle, const Vec3d& point) const {
     const Vec3d &a = GetCorner(triangle, 0), &b = GetCorner(triangle, 1), &c = GetCorner(triangle, 2);

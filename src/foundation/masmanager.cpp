@@ -82,6 +82,13 @@ void CloseArchive(std::vector<ArchivePointer>& archives, std::vector<ArchivePoin
     archives.erase(archive);
 }
 
+void ListFolders(const std::string& folder, int depth, std::vector<std::string>& list) {
+    if (depth != 0)
+        for (const platform::FolderEntry& entry : platform::ListFolder(folder))
+            if (entry.folder && !entry.hidden) ListFolders(folder + entry.name + "\\", depth - 1, list);
+    list.push_back(folder);
+}
+
 }  // namespace
 
 ArchivePointer mas::ReadOrReuseArchive(const std::string& path) {
@@ -256,15 +263,6 @@ std::vector<FoundFile> MasFindFilesWithDisk(std::string_view pattern) {
 std::vector<FoundFile> MasFindFiles(std::string_view pattern) {
     return MasAreDiskFilesOn() ? MasFindFilesWithDisk(pattern) : MasFindArchivedFiles(pattern);
 }
-
-namespace {
-void ListFolders(const std::string& folder, int depth, std::vector<std::string>& list) {
-    if (depth != 0)
-        for (const platform::FolderEntry& entry : platform::ListFolder(folder))
-            if (entry.folder && !entry.hidden) ListFolders(folder + entry.name + "\\", depth - 1, list);
-    list.push_back(folder);
-}
-}  // namespace
 
 std::vector<std::string> MasListFolders(std::string_view folder, int depth) {
     std::vector<std::string> list;

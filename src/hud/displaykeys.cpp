@@ -37,6 +37,10 @@ void ToggleRealtimeSplits() {
     AnnounceChoice(choices, playerFile->realtimeSplits.SetClamped(!playerFile->realtimeSplits));
 }
 
+void ShowHudPart(int32_t part, bool on) {
+    playerFile->hud.SetClamped(on ? playerFile->hud | part : playerFile->hud & ~part);
+}
+
 }  // namespace
 
 void OnScreen::HandleDisplayKeys() {
@@ -103,14 +107,6 @@ std::optional<float> GetLastPitMenuChange() {
     if (onScreen->mfdMode != MfdPage::pit) return {};
     return onScreen->pitMenuKeyTime.load();
 }
-
-namespace {
-
-void ShowHudPart(int32_t part, bool on) {
-    playerFile->hud.SetClamped(on ? playerFile->hud | part : playerFile->hud & ~part);
-}
-
-}  // namespace
 
 // A key stores its own number in the profile, and takes the display away when that shows its page already.
 void TvOverlayPageRaceHUD::HandlePageKeys() {

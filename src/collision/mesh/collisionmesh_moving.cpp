@@ -16,32 +16,6 @@ void VisitLeafVertices(const CollisionMesh& mesh, const CollisionNode& leaf, Vis
             if (std::find(seen, seen + count, vertex) == seen + count) visit(seen[count++] = vertex);
 }
 
-}  // namespace
-
-void CollisionMesh::MakeLocalCopy() {
-    localVertices.resize(vertices.size());
-    for (size_t i = 0; i < vertices.size(); ++i) localVertices[i] = {vertices[i].inner, vertices[i].surface};
-    surfaceOffsets.clear();
-    leafVertices.clear();
-    for (size_t i = nodes.size(); i-- > 0;) {
-        if (nodes[i].LeafCount() == 0) continue;
-        const size_t start = leafVertices.size();
-        VisitLeafVertices(*this, nodes[i], [&](uint32_t vertex) { leafVertices.push_back(vertex); });
-        nodes[i].word = nodes[i].LeafCount() | uint32_t(leafVertices.size() - start) << leafVertexShift;
-    }
-}
-
-void CollisionMesh::UpdateWorldVertices() {
-    for (size_t i = 0; i < localVertices.size(); ++i)
-        vertices[i].surface = orientation * localVertices[i].surface + position;
-}
-void CollisionMesh::UpdateWorldInnerVertices() {
-    for (size_t i = 0; i < localVertices.size(); ++i)
-        vertices[i].inner = orientation * localVertices[i].inner + position;
-}
-
-namespace {
-
 // A box whose axes the processor works on at once: every shape of every car is refitted in every pass.
 struct WideBox {
     using Lanes = float __attribute__((vector_size(16)));
@@ -86,6 +60,28 @@ void RefitMoving(CollisionMesh& mesh) {
 }
 
 }  // namespace
+
+void CollisionMesh::MakeLocalCopy() {
+    localVertices.resize(vertices.size());
+    for (size_t i = 0; i < vertices.size(); ++i) localVertices[i] = {vertices[i].inner, vertices[i].surface};
+    surfaceOffsets.clear();
+    leafVertices.clear();
+    for (size_t i = nodes.size(); i-- > 0;) {
+        if (nodes[i].LeafCount() == 0) continue;
+        const size_t start = leafVertices.size();
+        VisitLeafVertices(*this, nodes[i], [&](uint32_t vertex) { leafVertices.push_back(vertex); });
+        nodes[i].word = nodes[i].LeafCount() | uint32_t(leafVertices.size() - start) << leafVertexShift;
+    }
+}
+
+void CollisionMesh::UpdateWorldVertices() {
+    for (size_t i = 0; i < localVertices.size(); ++i)
+        vertices[i].surface = orientation * localVertices[i].surface + position;
+}
+void CollisionMesh::UpdateWorldInnerVertices() {
+    for (size_t i = 0; i < localVertices.size(); ++i)
+        vertices[i].inner = orientation * localVertices[i].inner + position;
+}
 
 void CollisionMesh::RefitBounds() {
     if (!localVertices.empty()) return RefitMoving(*this);

@@ -29,6 +29,8 @@ HudString GetStandingsGap(const VehicleSlot& slot, const VehicleSlot& viewed) {
     return FormatSignedTime(other.bestLap == own.bestLap ? ' ' : sign, other.bestLap - own.bestLap);
 }
 
+const VehicleSlot& Viewed() { return *dynMan->GetViewedSlot(); }
+
 }  // namespace
 
 BoundedList<StandingsRow, OnScreen::standingsRows> GetStandingsRows() {
@@ -43,12 +45,6 @@ BoundedList<StandingsRow, OnScreen::standingsRows> GetStandingsRows() {
     }
     return rows;
 }
-
-namespace {
-
-const VehicleSlot& Viewed() { return *dynMan->GetViewedSlot(); }
-
-}  // namespace
 
 const VehicleSlot* FindSlotInPlace(int index) {
     if (index < 0 || index >= dynMan->GetActiveCount()) return nullptr;

@@ -23,6 +23,13 @@ GLuint CompileStage(GLenum kind, const std::string& text, std::string* log) {
     return shader;
 }
 
+void SetBools(ConstantBlock& block, int first, const bool* values, int count) {
+    for (int i = 0; i < count; ++i) {
+        const uint32_t value[4] = {values[i]};
+        block.Set(first + i, value, 1);
+    }
+}
+
 }  // namespace
 
 void GraphicsDevice::Implementation::DeleteOrphanedPrograms() {
@@ -144,14 +151,6 @@ void GraphicsDevice::SetVertexInts(int first, const int32_t* values, int registe
 void GraphicsDevice::SetPixelInts(int first, const int32_t* values, int registers) {
     if (self) self->constants[pixelIntBinding].Set(first, values, registers);
 }
-namespace {
-void SetBools(ConstantBlock& block, int first, const bool* values, int count) {
-    for (int i = 0; i < count; ++i) {
-        const uint32_t value[4] = {values[i]};
-        block.Set(first + i, value, 1);
-    }
-}
-}  // namespace
 void GraphicsDevice::SetVertexBools(int first, const bool* values, int count) {
     if (self) SetBools(self->constants[vertexBoolBinding], first, values, count);
 }

@@ -44,6 +44,8 @@ bool KeepOldDictionary(const std::string& dictionary, const std::string& folder)
             return CopyFileContents(dictionary, name);
 }
 
+MenuRect GetDesignRect() { return {0, 0, designSize.width, designSize.height}; }
+
 }  // namespace
 
 void OptionsBuilder::ConfirmExit() {
@@ -84,12 +86,6 @@ void OptionsBuilder::WriteDictionaries() {
         !screens.reader->ExtractDictionary(screens.reader->GetLastScriptPath(), dictionary))
         ShowSystemMessage("The dictionaries could not be written");
 }
-
-namespace {
-
-MenuRect GetDesignRect() { return {0, 0, designSize.width, designSize.height}; }
-
-}  // namespace
 
 void Options_Screens::OfferToSave() {
     constexpr uint32_t darkGrey = 0x101010;

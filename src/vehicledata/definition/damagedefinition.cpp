@@ -61,22 +61,6 @@ void ReadLine(KeywordFile& file, DamageDefinition& damage) {
     file.Floats("WallSkidThresh", damage.WallSkidThresh);
 }
 
-}  // namespace
-
-bool ReadDamageFile(std::string_view fileName, DamageDefinition& damage) {
-    KeywordFile file;
-    if (!file.Open(fileName)) return false;
-    while (file.NextLine()) {
-        if (file.Contains("[PHYSICAL]"))
-            while (file.NextKeyLine()) ReadLine(file, damage);
-        else
-            file.ReportIfCutOff();
-    }
-    return true;
-}
-
-namespace {
-
 // The brand that the vehicle file names, as it stands there.
 const TireBrand* FindNamedBrand(std::string_view vehicleFile, std::string_view qualifier) {
     std::string brandName;
@@ -94,6 +78,18 @@ const TireBrand* FindNamedBrand(std::string_view vehicleFile, std::string_view q
 }
 
 }  // namespace
+
+bool ReadDamageFile(std::string_view fileName, DamageDefinition& damage) {
+    KeywordFile file;
+    if (!file.Open(fileName)) return false;
+    while (file.NextLine()) {
+        if (file.Contains("[PHYSICAL]"))
+            while (file.NextKeyLine()) ReadLine(file, damage);
+        else
+            file.ReportIfCutOff();
+    }
+    return true;
+}
 
 std::array<WheelCollisionProfile, 4> ReadWheelCollisionProfiles(std::string_view vehicleFile,
                                                                 std::string_view qualifier) {

@@ -26,6 +26,15 @@ double GetRuleNumber(std::string_view key, double otherwise) {
     return text ? std::strtod(std::string(*text).c_str(), nullptr) : otherwise;
 }
 
+bool TakeImposedSetup(const ImposedSetup& imposed, GarageSetup& setup) {
+    if (setup.Unpack(imposed.packed) <= 0) return false;
+    if (imposed.fuel && GetRuleNumber("ParcFermeFuel", 0) > 0) {
+        GarageParameter& fuel = setup.general[GarageSetup::Fuel];
+        fuel.Choose(fuel.FindNearest(*imposed.fuel * fuel.GetMaximum()));
+    }
+    return true;
+}
+
 }  // namespace
 
 // Practice 3 and later, the qualifying sessions: there the car is set up for qualifying.
@@ -157,19 +166,6 @@ bool ReadSlotCar(const VehicleSlot& slot, VehicleDefinition& definition, GarageS
     DeleteMemoryFile(copy);
     return read;
 }
-
-namespace {
-
-bool TakeImposedSetup(const ImposedSetup& imposed, GarageSetup& setup) {
-    if (setup.Unpack(imposed.packed) <= 0) return false;
-    if (imposed.fuel && GetRuleNumber("ParcFermeFuel", 0) > 0) {
-        GarageParameter& fuel = setup.general[GarageSetup::Fuel];
-        fuel.Choose(fuel.FindNearest(*imposed.fuel * fuel.GetMaximum()));
-    }
-    return true;
-}
-
-}  // namespace
 
 bool LoadSetupForSlot(const VehicleSlot* slot, std::string_view file, bool remember,
                       const ImposedSetup* imposed, bool keepDefinition, GarageSetup& setup) {

@@ -22,6 +22,21 @@ void ForInstalledLevels(const UpgradeType& type, int installed, Visit visit) {
         if (level >= 0 && level < int(type.levels.size())) visit(type.levels[size_t(level)]);
 }
 
+// Calls `visit` with the place of every type's bits, as far as they fit.
+template <class Visit>
+void ForPackedTypes(const std::vector<UpgradeType>& types, size_t byteCount, Visit visit) {
+    size_t position = 0;
+    for (const UpgradeType& type : types) {
+        const size_t bits = size_t(VehicleUpgrades::BitsForLevelCount(int(type.levels.size())));
+        if (position + bits > 8 * byteCount) {
+            TRACE(1, "Too much data in vehicle upgrade list to pack into %d hardcoded bytes", int(byteCount));
+            return;
+        }
+        visit(type, position, bits);
+        position += bits;
+    }
+}
+
 }  // namespace
 
 const UpgradeType* VehicleUpgrades::FindType(std::string_view name) const { return FindByName(types, name); }
@@ -81,25 +96,6 @@ int VehicleUpgrades::BitsForLevelCount(int levels) {
     while (bits < 6 && levels > 1 << bits) ++bits;
     return bits;
 }
-
-namespace {
-
-// Calls `visit` with the place of every type's bits, as far as they fit.
-template <class Visit>
-void ForPackedTypes(const std::vector<UpgradeType>& types, size_t byteCount, Visit visit) {
-    size_t position = 0;
-    for (const UpgradeType& type : types) {
-        const size_t bits = size_t(VehicleUpgrades::BitsForLevelCount(int(type.levels.size())));
-        if (position + bits > 8 * byteCount) {
-            TRACE(1, "Too much data in vehicle upgrade list to pack into %d hardcoded bytes", int(byteCount));
-            return;
-        }
-        visit(type, position, bits);
-        position += bits;
-    }
-}
-
-}  // namespace
 
 void VehicleUpgrades::PackInstalled(std::span<uint8_t> bytes, const UpgradeList& list) const {
     std::fill(bytes.begin(), bytes.end(), uint8_t(0));

@@ -88,6 +88,20 @@ void PostResetBody(int slot) {
     PostEventCopy(event);
 }
 
+void ResetLooks(VehicleGraphics& graphics) {
+    VehicleGraphics::Fittings& fittings = *graphics.fittings;
+    fittings.lights.Reset(graphics.headlightOffset);  // the careful driver is early with both
+    fittings.backfire.Reset(playerFile->backfireAnimSpeed);
+    graphics.wheelsOn = graphics.driverShown = true;
+    graphics.SetVehicleViewMode(graphics.viewMode, true);
+    if (fittings.lodMultiplier != 1) graphics.SetLodMultiplier(1);
+    fittings.switches.rain = graphics.warningLight = false;
+    fittings.chainSpeed = fittings.chain.position = fittings.heatHaze.level = 0;
+    graphics.fadeDistance = graphics.fadeAmount = 0;
+    if (Animation* steer = fittings.driver.animations[DriverFigure::steer]) steer->SetTime(1);
+    fittings.display.ResetPeaks();
+}
+
 }  // namespace
 
 VehicleGraphics::VehicleGraphics() : fittings(std::make_unique<Fittings>()) {}
@@ -128,22 +142,6 @@ bool VehicleGraphics::Setup(std::string_view sceneFile) {
     if (model->flags & Instance::reflected) weather->AddRoadReflector(*model);
     return scene->PrepareInstance(*model, true) || !renderDevice->GetD3DDevice();
 }
-
-namespace {
-void ResetLooks(VehicleGraphics& graphics) {
-    VehicleGraphics::Fittings& fittings = *graphics.fittings;
-    fittings.lights.Reset(graphics.headlightOffset);  // the careful driver is early with both
-    fittings.backfire.Reset(playerFile->backfireAnimSpeed);
-    graphics.wheelsOn = graphics.driverShown = true;
-    graphics.SetVehicleViewMode(graphics.viewMode, true);
-    if (fittings.lodMultiplier != 1) graphics.SetLodMultiplier(1);
-    fittings.switches.rain = graphics.warningLight = false;
-    fittings.chainSpeed = fittings.chain.position = fittings.heatHaze.level = 0;
-    graphics.fadeDistance = graphics.fadeAmount = 0;
-    if (Animation* steer = fittings.driver.animations[DriverFigure::steer]) steer->SetTime(1);
-    fittings.display.ResetPeaks();
-}
-}  // namespace
 
 // Also in a step, when a retired vehicle is pushed into its garage.
 void VehicleGraphics::Reset(bool fullReset) {
