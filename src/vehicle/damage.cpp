@@ -32,12 +32,12 @@ bool TakesDamage(const Vehicle& car) {
            phase != SessionPhase::formationLap;
 }
 
-Vec3 DrawVector() { return Vec3{NextRandomSigned(), NextRandomSigned(), NextRandomSigned()}; }
-Vec3 DrawToss() { return DrawVector() * 2 + Vec3(0, 5, 0); }  // m/s
+Vec3 PickVector() { return Vec3{NextRandomSigned(), NextRandomSigned(), NextRandomSigned()}; }
+Vec3 PickToss() { return PickVector() * 2 + Vec3(0, 5, 0); }  // m/s
 
 void Launch(Vehicle& car, int part, const PartMassInertia& properties, const Vec3& place,
             const Vec3& velocity, float spin = 0) {
-    const Vec3 turning = car.orientation * (car.angularVelocity + Vec3(spin, 0, 0)) + DrawVector() * 2;
+    const Vec3 turning = car.orientation * (car.angularVelocity + Vec3(spin, 0, 0)) + PickVector() * 2;
     SpawnVehiclePart(car.slot->index, part, properties,
                      {float(car.lastStepTime), Vec3d(car.orientation * place + car.position), Vec3d(velocity),
                       ConvertMatrix<double>(car.orientation), Vec3d(turning)});
@@ -70,7 +70,7 @@ void LoseBodyPart(Vehicle& car, int part, const Vec3& velocity) {
 void LoseWheel(Vehicle& car, size_t i) {
     const VehicleWheelState& wheel = car.wheels[i];
     car.DetachPart(int(i));
-    const Vec3 velocity = DrawToss();
+    const Vec3 velocity = PickToss();
     Launch(car, int(i), car.damage.wheels[i], wheel.wheelPosition, velocity, wheel.spinSpeed / 3);
     if (car.IsDriven(i)) car.DamageEngine();
 
@@ -79,7 +79,7 @@ void LoseWheel(Vehicle& car, size_t i) {
         const Instance* const instance = car.graphics->GetPart(part).instance;
         if (car.partStates[size_t(part)] == Vehicle::partOn && instance &&
             TextEqualNoCase(instance->name, suspension))
-            LoseBodyPart(car, part, velocity / 2 + DrawVector());
+            LoseBodyPart(car, part, velocity / 2 + PickVector());
     }
 }
 
@@ -143,11 +143,11 @@ void Vehicle::ApplyCollisionDamage() {
         const DetachablePart& wing = part == frontWingPart ? damage.frontWing : damage.rearWing;
         if (!BreaksOff(*this, part, wing, part == frontWingPart ? sums.frontWing : sums.rearWing)) continue;
         DetachPart(part);
-        Launch(*this, part, wing.massInertia, wing.Pos, DrawToss());
+        Launch(*this, part, wing.massInertia, wing.Pos, PickToss());
     }
     for (size_t i = 0; i < sums.parts.size(); ++i)
         if (const int part = firstBodyPart + int(i); BreaksOff(*this, part, damage.parts[i], sums.parts[i]))
-            LoseBodyPart(*this, part, DrawToss() + velocity * 0.3f);
+            LoseBodyPart(*this, part, PickToss() + velocity * 0.3f);
     for (size_t i = 0; i < wheels.size(); ++i)
         if (partStates[i] == partOn) DamageWheel(*this, i, sums.wheels[i].Length());
 }

@@ -20,7 +20,7 @@ namespace {
 constexpr size_t longestVehiclePath = 511;
 constexpr float spotRadiusSquared = 3;  // m²
 
-float DrawWeavePeriod() { return float(2 + RunTimeRandom() % 8); }
+float PickWeavePeriod() { return float(2 + RunTimeRandom() % 8); }
 
 void LoadLearning(AIDriver& driver) {
     driver.learning.Clear();
@@ -63,9 +63,9 @@ void MeasureCar(AIDriver& driver) {
     if (length > 0 && width > 0) driver.ownLength = length, driver.ownWidth = width;
 }
 
-void DrawWeave(AIDriver& driver) {
+void PickWeave(AIDriver& driver) {
     const int spread = driver.line.drivingLineCount == 1 ? 90 : 60;  // cm
-    driver.lateral.weavePeriod = DrawWeavePeriod();
+    driver.lateral.weavePeriod = PickWeavePeriod();
     driver.lateral.weaveAmplitude =
         (float(RunTimeRandom() % spread) * 0.01f + 0.1f) * aiDatabase->acceptabledriverlinenoise;
 }
@@ -99,7 +99,7 @@ void AIDriver::Restart(bool reload) {
     caps.hardSpeedCap = SpeedCaps::noHardCap;
     SetPitLaneSpeed(SpeedCaps::noSoftCap);
     aim.steeringLockAngle = GetVehicle().steeringLock;
-    lateral.weavePeriod = DrawWeavePeriod();
+    lateral.weavePeriod = PickWeavePeriod();
     routine.nextHousekeeping = -1;
     pace = {.speedScale = talent.speedCeiling};
     SetState(DriverState::stopped);
@@ -128,11 +128,11 @@ void AIDriver::ResetForSession() {
     line.drivingLineCount = aiDatabase->drivinglines;
     line.currentLine = line.previousLine = line.wantedLine = talent.drivingLine;
     driverClock = GetSessionTime();
-    mistakes.nextMistakeTime = driverClock + DrawFirstMistakeTime();
+    mistakes.nextMistakeTime = driverClock + PickFirstMistakeTime();
 
     FindPitPath();
     ChooseStartBranch(route);
-    DrawWeave(*this);
+    PickWeave(*this);
     SetState(DriverState::stopped);
     OnRaceEvent(RaceEvent::sessionStart);
     ClearPathHints();

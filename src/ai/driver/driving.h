@@ -66,7 +66,7 @@ inline Waypoint* MainPathPartnerOf(const Waypoint& waypoint) {
 // s of the session; 0 while it is being prepared.
 float GetSessionTime();
 float SquaredDistanceTo(const AIDriver& driver, const VehicleSlot::Place& place);  // m²
-float DrawFirstMistakeTime();  // s from the start of a session
+float PickFirstMistakeTime();  // s from the start of a session
 // The line, from `LineId`, that the waypoint editor makes everybody take; 0 when it leaves the choice.
 int GetEditorLine();
 bool DoesEditorForceAnyLine();

@@ -6,7 +6,7 @@
 #include "foundation/random.h"
 #include "game/settings/plrfile.h"
 
-float DrawFirstMistakeTime() {
+float PickFirstMistakeTime() {
     const float setting = playerFile->aiMistakes;
     return setting > 0.01f ? 30 / setting + float(RunTimeRandom() % 30) : 0;
 }

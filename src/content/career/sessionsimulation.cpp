@@ -19,7 +19,7 @@ constexpr int32_t lapsOfRun = 3;  // outside races: out, timed, in
 constexpr float drivenShare = 1.033f;
 constexpr float dayForm = 0.01f;  // spread of a driver's lap times from one session to another
 
-int32_t DrawFailureReason() {
+int32_t PickFailureReason() {
     using Reason = RetirementReason;
     constexpr struct {
         float below;
@@ -147,7 +147,7 @@ bool SessionSimulation::Step() {
 void SessionSimulation::EndLap(VehicleSlot& slot) {
     Lap& lap = laps[size_t(slot.index)];
     if (const Incident incident = CheckIncident(slot); incident != none)
-        return Retire(slot, incident == accident ? int32_t(RetirementReason::accident) : DrawFailureReason());
+        return Retire(slot, incident == accident ? int32_t(RetirementReason::accident) : PickFailureReason());
     CompleteLap(slot, lap);
     if (IsAtFlag(slot, lap.end)) return slot.scoring->SetFinished();
     BeginLap(slot, lap, lap.end + (game->IsRaceSession() ? 0 : lap.time + PitPlan::restBetweenRuns));

@@ -41,7 +41,7 @@ int32_t GetLapsLed(const VehicleSlot& head) {
     return dynMan->IsSafetyCarInUse() ? safetyCar.lapsRun : head.scoring->cautionLaps;
 }
 
-int32_t DrawYellowLaps() {
+int32_t PickYellowLaps() {
     const int32_t byChance = std::clamp(GetRuleInt("RandomYellowLaps", 1), 0, mostYellowLaps);
     return std::clamp(GetRuleInt("MinimumYellowLaps", 2), 0, mostYellowLaps) +
            RunTimeRandom() % (byChance + 1);
@@ -178,7 +178,7 @@ void Steward::AdvanceCaution(const VehicleSlot& head, bool wanted) {
             return;
         case YellowState::pending:
             if (!head.scoring->IsFollowingSafetyCar()) return;
-            caution.laps = caution.forcedLaps >= 1 ? std::exchange(caution.forcedLaps, 0) : DrawYellowLaps();
+            caution.laps = caution.forcedLaps >= 1 ? std::exchange(caution.forcedLaps, 0) : PickYellowLaps();
             return PostYellowFlag(YellowState::caution);
         case YellowState::caution:
             if (lastLapDue || PitsClosedWindowPassed(rules.pitsClosedLaps))

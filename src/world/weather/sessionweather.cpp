@@ -54,7 +54,7 @@ void Weather::BeginOwnWeather() {
     }
 
     const WeatherSchedule::List list = WeatherSchedule::GetSessionList(game->GetSession());
-    if (weatherSchedule.random[list]) weatherSchedule.DrawSkies(list);
+    if (weatherSchedule.random[list]) weatherSchedule.PickSkies(list);
 
     const std::lock_guard guard(lock);
     physicsSample = MakeStartingSample(settings.weather);

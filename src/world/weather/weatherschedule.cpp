@@ -166,7 +166,7 @@ void WeatherSchedule::SetNodeValue(int32_t list, int32_t node, int32_t field, in
     if (field == sky) nodes[size_t(node)].RainDensity = value >= firstStormySky ? heavy : 0;
 }
 
-void WeatherSchedule::DrawSkies(List list) {
+void WeatherSchedule::PickSkies(List list) {
     constexpr int32_t certain = 100;
     for (int32_t node = 0; node < int32_t(lists[list].size()); ++node) {
         const int32_t drawn = RunTimeRandom() % (nodeFields[sky].most + 1);

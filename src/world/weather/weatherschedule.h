@@ -56,7 +56,7 @@ class WeatherSchedule {
     [[nodiscard]] int32_t GetNodeValue(int32_t node, int32_t list, int32_t field) const;  // -1 without it
     void SetNodeValue(int32_t list, int32_t node, int32_t field, int32_t value);  // nothing outside its range
 
-    void DrawSkies(List list);  // at random, with their rain
+    void PickSkies(List list);  // at random, with their rain
 
     // False without the file. A damaged one is refused in the trace log, and gives false and the defaults.
     [[nodiscard]] bool Read(std::string_view path);
