@@ -91,34 +91,27 @@ TEST(Game, RunsItsStatesInOrderUntilTheUserEndsIt) {
 
 TEST(Game, TimeStandsWhilePausedAndGoesOnWithoutAJump) {
     const DataRoot root;
-    physicsThread->Start();
-    std::atomic<int> steps = 0;
+    physicsThread->steppedByCaller = true;
     physicsThread->SetSteps([] {},
-                            [&] {
+                            [] {
                                 if (!game->IsPaused()) game->AdvanceStepCounter(1);
-                                ++steps;
                             });
-    const auto waitForSteps = [&](int count) {
-        for (const int end = steps + count; steps < end;) std::this_thread::yield();
+    const auto runSteps = [](int count) {
+        for (; count > 0; --count) physicsThread->RunStepNow();
     };
-    {
-        const StepLock lock;
-        game->SetSimTime(100);
-    }
-    waitForSteps(10);
+    game->SetSimTime(100);
+    runSteps(10);
     game->SetPaused(true);
-    waitForSteps(2);
     const double paused = game->GetSimTime();
-    EXPECT_GT(paused, 100);
+    EXPECT_NEAR(paused, 100 + 10 * Game::stepLength, 1e-9);
     const int32_t counter = game->GetStepCounter();
-    waitForSteps(200);
+    runSteps(200);
     EXPECT_EQ(game->GetSimTime(), paused);
     EXPECT_EQ(game->GetStepCounter(), counter);
-    const double release = physicsThread->GetTime().seconds;
     game->SetPaused(false);
-    const double passed = game->GetSimTime() - paused;
-    EXPECT_LE(passed, physicsThread->GetTime().seconds - release + 2 * Game::stepLength);
-    physicsThread->Stop();
+    EXPECT_NEAR(game->GetSimTime(), paused, 1e-9);
+    runSteps(1);
+    EXPECT_NEAR(game->GetSimTime(), paused + Game::stepLength, 1e-9);
 }
 
 TEST(Game, StepsSeeTheStepTimeAndHandWorkToTheMainThread) {
@@ -152,14 +145,15 @@ TEST(Game, AFrameHoldsTheStepsUpButNotWhileItWaitsForTheScreen) {
     int steps = 0;  // under the step lock
     physicsThread->SetSteps([&] { ++steps; }, nullptr);
     physicsThread->Start();
+    game->SetState(GameState::Run);  // else anybody may change what steps read
+    EXPECT_FALSE(HoldsSteps());
     {
         const FrameLock frame;
         const FrameLock nested;
         while (steps < 3) vidMan->WaitFrame();  // as the loop of a dialogue does
+        EXPECT_TRUE(HoldsSteps());
 
         const int before = steps;
-        const double later = physicsThread->GetTime().seconds + 4 * Game::stepLength;
-        while (physicsThread->GetTime().seconds < later) std::this_thread::yield();
         const StepLock wholeOperation;
         for (int i = 0; i < 3; ++i) vidMan->WaitFrame();
         EXPECT_EQ(steps, before);
