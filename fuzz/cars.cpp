@@ -152,7 +152,8 @@ class ToolTarget : public FuzzTarget {
   private:
     static bool RunMechanism() {
         pTool tool;
-        ModelStepper().Run(tool.model, 3);
+        ModelStepper stepper;
+        for (int step = 0; step < 3; ++step) stepper.Step(tool.model);
         tool.UpdateAndDraw();
         colorBatch.clear(), colorBatchTriangles.clear();
         return !tool.model.IsEmpty() && !tool.model.Format().empty();
