@@ -2,6 +2,7 @@
 // next, and are set up anew when an input has rightly ended the session.
 #include <sstream>
 
+#include "game/physicsthread.h"
 #include "multiplayer/messages/messagerules.h"
 #include "multiplayer/messages/netreceiver.h"
 #include "multiplayer/rules/chat.h"
@@ -26,6 +27,12 @@ Seeds MakeMessageSeeds(Standing sender) {
     return seeds;
 }
 
+// As in a step.
+void Receive(NetBytes message, int node) {
+    const StepLock lock;
+    netComm->receiver->Receive(message, node);
+}
+
 // An input is a row of messages, which their code words divide. They are of the present session and moment,
 // unless their time stamp is odd.
 void ReceiveAll(std::string_view input, int node, const std::function<void()>& step) {
@@ -44,7 +51,7 @@ void ReceiveAll(std::string_view input, int node, const std::function<void()>& s
         }
         ByteWriter message;
         message.Put(stamp, event.code), message.Write(event.payload.data(), event.payloadLength);
-        netComm->receiver->Receive(AsBytes(message.bytes), node);
+        Receive(AsBytes(message.bytes), node);
         step();
     }
 }
@@ -54,7 +61,7 @@ bool TakeRecord(std::string_view record, int node, const NetPlayerInfo& own,
                 const std::function<void()>& step) {
     for (const std::string& bytes : {std::string(record), own.Write()}) {
         netComm->net->GetManager().SetNodeData(node, AsBytes(bytes), true);
-        netComm->players->RebuildNodeMaps();
+        (StepLock(), netComm->players->RebuildNodeMaps());
         step();
     }
     return NetPlayerInfo().Read(AsBytes(record));
@@ -124,7 +131,7 @@ class HostTarget : public FuzzTarget {
             GameEvent event = MakeNetEvent(EventCategory::system, SystemEvent::ChatMsg,
                                            std::min(int(line.size()), longestLine));
             event.PutText(0, line);
-            netComm->receiver->Receive(WireMessage(event).GetBytes(), driver->Id());
+            Receive(WireMessage(event).GetBytes(), driver->Id());
         }
         return true;
     }
@@ -132,7 +139,7 @@ class HostTarget : public FuzzTarget {
     bool RunBatch(std::string_view text) {
         Open();
         WriteBytes("orders.txt", text);
-        (void)netComm->chat->ExecuteChatCommand("/batch orders.txt");
+        (StepLock(), (void)netComm->chat->ExecuteChatCommand("/batch orders.txt"));
         while (running && !netComm->chat->pendingCommands.empty()) Step();
         return true;
     }
