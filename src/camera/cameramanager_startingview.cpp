@@ -42,8 +42,12 @@ int32_t GetShownStartingView() {
 
 void CameraManager::SelectStartingView() {
     UpdateViewedVehicle();
-    const bool spectating = IsNetworkGame() && !IsDrivingOwnView();
-    const int32_t view = spectating ? playerFile->spectatorStartingView : playerFile->startingView;
+    // Who lets the AI drive sits in his car all the same, and may take the wheel back at any time.
+    const VehicleSlot* own = dynMan->GetPlayerSlot();
+    const bool isInOwnCar =
+        IsPlayerVehicleActive() && own == dynMan->GetViewedSlot() && own->GetControlMode() != remoteVehicle;
+    const int32_t view =
+        IsNetworkGame() && !isInOwnCar ? playerFile->spectatorStartingView : playerFile->startingView;
     if (current) SelectStartingView(sessionStartingView.value_or(view));
 }
 

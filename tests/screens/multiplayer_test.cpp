@@ -3,6 +3,7 @@
 
 #include "../multiplayer/scriptedhost.h"
 #include "../net/servicedouble.h"
+#include "camera/cameramanager.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "hud/messagecenter.h"
 #include "multiplayer/browser/serverbrowser.h"
@@ -365,6 +366,17 @@ TEST_F(NetworkMenus, AClientDrivesAndChatsFromTheCar) {
     Fill(TextInput_Multi_ChatInput, "at the monitor");
     Key(ScanCode::enter);
     EXPECT_EQ(heard(), "at the monitor");
+}
+
+TEST_F(NetworkMenus, WhoLetsTheAIDriveSeesTheStartFromHisCar) {
+    ScriptedHost host;
+    JoinAsDriver(host);
+    Drive();
+    Key(ScanCode::i);
+    ASSERT_TRUE(TickUntil([] { return dynMan->GetPlayerSlot()->GetControlMode() == aiKinematic; }));
+    cameraManager->RequestStartingView();  // as race control does
+    Frame();
+    EXPECT_FALSE(cameraManager->IsTracksideCurrent());
 }
 
 TEST_F(NetworkMenus, TheCommandLineJoinsAListedServerByItsName) {
