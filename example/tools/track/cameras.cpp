@@ -68,15 +68,13 @@ Vec3 FindPost(const TrackLine& track, float distance, bool left) {
 
 // By the grandstand, or by those who stand at the left rail.
 bool IsViewBlocked(const TrackLine& track, float distance) {
-    const auto isNear = [&](const std::vector<float>& places, float before, float behind) {
-        return std::ranges::any_of(places, [&](float place) {
-            const float ahead = track.SignedDistance(place - distance);
-            return ahead > -before && ahead < behind;
-        });
+    const auto isNear = [&](const std::vector<float>& places, float reach) {
+        return std::ranges::any_of(
+            places, [&](float place) { return std::fabs(track.SignedDistance(place - distance)) < reach; });
     };
-    // The back of a light is large, and would hide the cars that come.
-    return track.IsAtStand(distance) || isNear(FindMarshalPosts(track), 10, 10) ||
-           isNear(FindCautionLights(track), 30, 10) || isNear(FindMasts(track), 3, 3);
+    // The box of a light is large, and would hide the cars that come or go.
+    return track.IsAtStand(distance) || isNear(FindMarshalPosts(track), 10) ||
+           isNear(FindCautionLights(track), 30) || isNear(FindMasts(track), 3);
 }
 
 // Rather before what is in the way than behind it.
