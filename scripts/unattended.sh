@@ -1,5 +1,9 @@
 # Sourced by whatever runs the program or its tests without a person.
-export KELVANE_UNATTENDED=1 LIBGL_ALWAYS_SOFTWARE=1 ALSOFT_DRIVERS=null LP_NUM_THREADS=2
+export KELVANE_UNATTENDED=1 LIBGL_ALWAYS_SOFTWARE=1 ALSOFT_DRIVERS=null
+# Mesa's software renderer draws on the caller's thread. With threads of its own it wakes whoever waits for a
+# picture through a lock that may be gone, and now and then ends a program at rest in the menus:
+# "malloc(): ... list corrupted", "free(): double free" or a segmentation fault.
+export LP_NUM_THREADS=0
 export DBUS_SESSION_BUS_ADDRESS=disabled:  # else SDL starts a bus of its own, and may wait for it for ever
 # The leak checker guesses where the thread-local data of loaded libraries lies, and crashes when it is wrong.
 export ASAN_OPTIONS=intercept_tls_get_addr=0
