@@ -245,10 +245,12 @@ TEST(Crash, WhatStandsBetweenACarsWheelAndItsBodyDoesNotHoldIt) {
         const Vec3 post = car.orientation.TransposeTimes(ground.post - car.position);
         EXPECT_GT(std::max(std::fabs(post.x), -post.z), 1.5) << "it stands outside of the wheels";
 
-        ground.Put(i, {});
-        ground.Put(2, {hooked, 0, -hooked / 2});
-        ground.Run(1);
-        EXPECT_GT(other.position.x - car.position.x, free);
+        for (const float speed : {0, 40}) {
+            ground.Put(i, {}, speed);
+            ground.Put(2, {hooked, 0, -hooked / 2}, speed);
+            ground.Run(1);
+            EXPECT_GT(other.position.x - car.position.x, free) << speed;
+        }
     }
 }
 

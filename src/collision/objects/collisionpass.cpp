@@ -117,11 +117,16 @@ void ForShapes(CollisionObject& entry, bool CollisionPart::*touching, Function f
         if (part.*touching) function(MakeShape(entry, part));
 }
 
-// Whether it would stay where it is caught. Who is fast does not, and cones stand where a track has them.
-bool MayBeCaught(const CollisionObject& entry) {
+const pmRigidBody& GetBody(const CollisionObject& entry) {
+    return entry.loose ? entry.loose->body : entry.vehicle->collision->rigidBody;
+}
+
+// Whether it would stay where it is caught, in the track or in the other. Who is fast against that does not,
+// and cones stand where a track has them.
+bool MayBeCaught(const CollisionObject& entry, const CollisionObject* other) {
     constexpr double slow = 10;  // m/s
-    const pmRigidBody& body = entry.loose ? entry.loose->body : entry.vehicle->collision->rigidBody;
-    return (entry.vehicle || entry.loose->isVehiclePart) && body.velocity.LengthSquared() < slow * slow;
+    const Vec3d speed = GetBody(entry).velocity - (other ? GetBody(*other).velocity : Vec3d());
+    return (entry.vehicle || entry.loose->isVehiclePart) && speed.LengthSquared() < slow * slow;
 }
 
 // As if its shapes had just grown from its middle: so they touch even what they are deep in already, or what
@@ -173,7 +178,7 @@ class ContactPass {
     }
     // For entries that have come near each other, or near the track.
     void NoteSlow(CollisionObject& first, CollisionObject* second = nullptr) {
-        if (MayBeCaught(first) && (!second || MayBeCaught(*second))) slowPairs.push_back({&first, second});
+        if (MayBeCaught(first, second)) slowPairs.push_back({&first, second});
     }
     // Deeper in something than its shell a shape touches it no more, and would stay caught there. So it is
     // taken out little by little, and wholly at last: what is left of the depth would give it speed.
