@@ -42,7 +42,8 @@ struct GizmoToolTip {
     float fontScaleX = defaultScale, fontScaleY = defaultScale;
 };
 
-// What the script says of a caption or tooltip. A translation or what the game puts there may be shown.
+// What the script says of a caption or tooltip, where a translation or what the game puts there may be shown,
+// and custom data that the widget's type does not read.
 struct GivenText {
     std::string_view key;
     std::string text;
