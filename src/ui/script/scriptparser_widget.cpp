@@ -21,10 +21,12 @@ GizmoPointer ScriptParser::ReadGizmoObject(std::string_view type, Options_Layer*
         if (lines.Text("CHILD", value)) {
             if (GizmoPointer child = ReadGizmoObject(value, layer, page)) gizmo->AddChild(std::move(child));
         } else if (lines.Contains("CUSTOMDATA")) {
-            // The end of a block that nobody reads must not pass for the widget's own.
-            const int lineNumber = lines.GetLineNumber();
-            if (!gizmo->ReadCustomData(lines) && lines.GetLineNumber() == lineNumber)
-                gizmo->givenTexts.push_back({customDataKey, std::string(TrimBlanks(lines.SkipBlock()))});
+            // The widget gets no other lines: they may be those of a type that it had before, with blocks
+            // whose ends would pass for its own.
+            const std::string block(TrimBlanks(lines.SkipBlock()));
+            ScriptLines data(block);
+            if (!data.ReadLine() || !gizmo->ReadCustomData(data))
+                gizmo->givenTexts.push_back({customDataKey, block});
         }
     });
     const auto keep = [&](std::string_view key, std::string& shown, bool translated) {
