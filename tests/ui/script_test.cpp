@@ -228,9 +228,14 @@ TEST_F(MenuScript, TheCommandLineChoosesTheStartPage) {
 }
 
 TEST_F(MenuScript, TheMenusBeginWithAnotherPageWhenTheirOwnIsMissing) {
-    Read("LAYER=Modal { PAGE { NAME=ASK ; } ; } ; LAYER=NORMAL { PAGE { NAME=A ; } ; } ; DOPAGE=GONE");
+    const std::string script =
+        "LAYER=Modal { PAGE { NAME=ASK ; } ; } ; LAYER=NORMAL { PAGE { NAME=A ; } ; PAGE { NAME=B ; } ; } ; "
+        "DOPAGE=GONE";
+    Read(script);
     EXPECT_EQ(Page(), "A");
     EXPECT_THAT(ReadErrors(), HasSubstr("There is no start page GONE"));
+    Read(script + " ; MAINMENU=B");
+    EXPECT_EQ(Page(), "B");
 }
 
 TEST_F(MenuScript, WarningsNameTheirLineAndReadingGoesOn) {

@@ -23,14 +23,16 @@ void CarryOutCommands(const ScriptParser::Reading& reading) {
 
 // The builder may have deleted it, and from an empty screen there would be no way out.
 void ReplaceMissingStartPage(ScriptParser::Reading& reading) {
-    std::string& start = reading.screens.startPages.start;
-    if (start.empty() || reading.screens.FindPage(start)) return;
-    for (const auto& layer : reading.screens.layers) {
-        if (layer->GetType() == Options_Layer::modal || layer->pages.empty()) continue;
-        reading.log.ReportError("There is no start page " + start, ScriptLog::warning, 0);
-        start = layer->pages[0]->GetName();
-        return;
-    }
+    const Options_Screens& screens = reading.screens;
+    MenuStartPages& pages = reading.screens.startPages;
+    if (pages.start.empty() || screens.FindPage(pages.start)) return;
+    const Options_Page* spare = screens.FindPage(pages.mainMenu);
+    for (const auto& layer : screens.layers)
+        if (!spare && layer->GetType() != Options_Layer::modal && !layer->pages.empty())
+            spare = layer->pages[0].get();
+    if (!spare) return;
+    reading.log.ReportError("There is no start page " + pages.start, ScriptLog::warning, 0);
+    pages.start = spare->GetName();
 }
 
 void ShowStartPage(Options_Screens& screens) {
