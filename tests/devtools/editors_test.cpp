@@ -72,10 +72,10 @@ struct Editing : testing::Test {
         Frame();
     }
     void Click(int x, int y) { bar.DragBeside(x, y, x, y); }
-    void Hold(const std::vector<int>& keys) {
+    void Hold(const std::vector<int>& keys, double seconds = 0.1) {
         for (const bool down : {true, false}) {
             for (const int key : keys) HoldKey(key, down);
-            session.Run(0.1);
+            session.Run(seconds);
         }
     }
     // The new file is written beside the old one first: a folder of that name is in its way.
@@ -352,7 +352,7 @@ TEST_F(EditedHud, SavingKeepsTheMeaningAndAChangeIsThereInTheNextSession) {
     bar.Set("number of points", 2);
     bar.Press("partition texture");
     Click(5, 6), Click(7, 8);
-    Hold({ScanCode::escape});
+    Hold({ScanCode::escape}, 0.8);
     EXPECT_EQ(options->RealtimeExitRequest, RealtimeExit::driving);
     for (const int points : {0, 2}) bar.Set("number of points", points);
     bar.Press("main menu", "Attach Variables");

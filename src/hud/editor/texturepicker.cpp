@@ -50,8 +50,10 @@ void TexturePicker::Update() {
     for (const uint16_t typed : keyboard.GetFrameTypedKeys()) {
         const int key = typed & TypedKey::scanCodeMask;
         if (key != ScanCode::escape && key != ScanCode::space) continue;
+        // A key that ends the picking works nothing else until it is let go; one that skips would skip on.
+        if (key == ScanCode::escape || questions.size() == 1) return End();
         keyboard.ConsumeKey(key);
-        return key == ScanCode::escape ? End() : Next();
+        return Next();
     }
 
     constexpr float pixelsPerNotch = 5;
