@@ -136,8 +136,25 @@ TEST_F(NetHost, WhoComesWithOthersGetsAVehicleInHisTurnAndNoneWhenHeHasGone) {
     EXPECT_EQ(slotOf(guests.front()), 0);
     EXPECT_EQ(slotOf(guests.back()), PlayerTable::noSlot);
     EXPECT_TRUE(netComm->net->RemoveNode(std::next(guests.begin())->Id()));
-    rig.Tick(0.6);
+    rig.Tick(0.2);
+    EXPECT_EQ(slotOf(guests.back()), PlayerTable::noSlot);
+    (StepLock(), game->AdvanceStepCounter(Game::stepsPerSecond));  // as an overloaded server does
+    rig.Tick(0.1);
     EXPECT_EQ(slotOf(guests.back()), 1);
+}
+
+TEST_F(NetHost, WhoStillWaitsForHisVehicleWhenTheRaceBeginsDrivesInIt) {
+    playerFile->runWarmup.SetClamped(true);
+    netComm->changes->ChangeSession(SessionNumber::warmup);
+    Guest ada{"Ada", 1}, ben{"Ben", 2};
+    for (Guest* guest : {&ada, &ben}) {
+        ASSERT_TRUE(guest->Connect(PlayerKind::driver));
+        const PlayerReady ready{uint8_t(PlayerKind::driver), guest->info.uniqueId, guest->info.name};
+        ASSERT_TRUE(Offer(MakeNetEvent(sys, SystemEvent::PlayerReady, ready), *guest));
+    }
+    ASSERT_EQ(netComm->players->GetSlotOfNode(ben.Id()), PlayerTable::noSlot);
+    netComm->changes->ChangeSession(SessionNumber::race);
+    EXPECT_TRUE(ben.TakeSlot());
 }
 
 TEST_F(NetHost, SlotsRunOutInTheirOrder) {
@@ -236,7 +253,7 @@ TEST_F(NetHost, WhoHasLostHisLineInARaceDrivesInTheOneThatIsBegunAnew) {
 
 TEST_F(NetHost, ARaceBeginsAsSoonAsAllDriversAreInTheirCars) {
     Guest &ada = rig.AddGuest("Ada"), &ben = rig.AddGuest("Ben");
-    rig.AddGuest("Eve", PlayerKind::spectator);
+    Guest& eve = rig.AddGuest("Eve", PlayerKind::spectator);
     GoToRace();
     const auto place = [this](Guest& guest, const VehicleSlot::Place& at) {
         LocationState car;
@@ -262,6 +279,18 @@ TEST_F(NetHost, ARaceBeginsAsSoonAsAllDriversAreInTheirCars) {
         place(ben, ben.Slot().GetGarageLocation());
     }
     EXPECT_FALSE(hasBegun());
+
+    // Eve has been given a vehicle, and has not taken it yet.
+    mpFile->closedRaceSessions.SetClamped(0);
+    eve.info.kind = PlayerKind::driver;
+    ASSERT_TRUE(eve.Publish());
+    SayReady(eve);
+    EXPECT_TRUE(eve.Await(sys, SystemEvent::PlayerVerify));
+    for (int i = 0; i < 20; ++i)
+        for (Guest* guest : {&ada, &ben}) place(*guest, guest->Slot().GetGridLocation());
+    EXPECT_FALSE(hasBegun());
+
+    EXPECT_TRUE(rig.Dismiss(eve));
     EXPECT_TRUE(TickUntil([&] {
         for (Guest* guest : {&ada, &ben}) place(*guest, guest->Slot().GetGridLocation());
         return hasBegun();

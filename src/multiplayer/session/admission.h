@@ -44,8 +44,9 @@ class Admission {
     // one after another, and who has gone again by then has cost nothing.
     std::vector<GameEvent> waiting;  // their messages
     float untilNext = 0;             // s
-    // A race that is begun anew takes in all who are there by then: those who came too late for the one
-    // before.
+    float lastStep = 0;              // s of the session
+    // To a race that is begun anew, all who are there by then: those who came too late for the one before. To
+    // any other session, those who were still waiting for a vehicle when it began.
     NodeSet invited;
     int32_t lastSession = -1;
     void ShowAbsentees(int newcomer);

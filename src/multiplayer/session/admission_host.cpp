@@ -71,9 +71,11 @@ void Admission::BeginSession() {
     const bool beginsAnew = std::exchange(lastSession, game->GetSession()) == game->GetSession();
     begun.reset();
     invited.reset();
-    waiting.clear();  // they will say it again
     if (beginsAnew && game->IsRaceSession())
         for (const NetPlayer& player : netComm->players->GetEntries()) invited.set(size_t(player.node));
+    // Those who came in time, but whose turn had not come yet. They will say again that they are ready.
+    for (const GameEvent& ready : waiting) invited.set(size_t(ready.sender));
+    waiting.clear();
     FollowAbsentees(FLT_MAX);
 }
 
@@ -84,7 +86,9 @@ void Admission::ForgetNode(int node) {
 }
 
 void Admission::AdmitNext(float step) {
-    untilNext = std::max(untilNext - step, 0.0f);
+    // The steps that an overloaded host skips are a part of the time too. It begins anew with each session.
+    const float now = field::Now(), skipped = now - std::exchange(lastStep, now);
+    untilNext = std::max(untilNext - std::max(step, skipped), 0.0f);
     if (untilNext > 0 || waiting.empty()) return;
     const GameEvent ready = waiting.front();
     waiting.erase(waiting.begin());
@@ -105,7 +109,9 @@ bool Admission::AreDriversInTheirCars() const {
     for (const NetPlayer& player : netComm->players->GetEntries()) {
         const auto node = size_t(player.node);
         const bool mayEnter = !begun[node] && (invited[node] || GetClosing() == open);
-        if (!player.info.IsDriver() || !(player.info.HasSlot() || mayEnter)) continue;
+        // Who has just been given a slot has yet to say that he takes it.
+        const bool hasSlot = netComm->players->GetSlotOfNode(player.node) != PlayerTable::noSlot;
+        if (!player.info.IsDriver() || !(hasSlot || mayEnter)) continue;
         if (!isInCar(player)) return false;
         found = true;
     }
