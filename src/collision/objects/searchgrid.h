@@ -25,13 +25,14 @@ class SearchGrid : public GameComponent {
     // active ones behind it in the active list: so each pair of active objects is met once.
     template <class Visit>
     void FindNeighbours(CollisionObject& entry, Visit visit) {
-        ++queryKey;
-        VisitCells(entry.sphere, [&](Cell& cell) {
+        const uint32_t key = ++queryKey;  // copies, since they are compared with every object of a cell
+        const ObjectSphere sphere = entry.sphere;
+        VisitCells(sphere, [&](Cell& cell) {
             for (const List* list : {&cell.active, &cell.resting})
                 for (CollisionObject* other : *list) {
-                    if (other->queryKey == queryKey || !other->sphere.Overlaps(entry.sphere)) continue;
+                    if (!other->sphere.Overlaps(sphere) || other->queryKey == key) continue;
                     if (other->IsActive() && other->activeIndex <= entry.activeIndex) continue;
-                    other->queryKey = queryKey;
+                    other->queryKey = key;
                     visit(*other);
                 }
         });
