@@ -142,6 +142,8 @@ void BuildVehicleCatalogue() {
     Entries old = std::move(vehicles);
     ClearVehicleCatalogue();
     ScanVehicles(old);
+    if (std::ranges::all_of(vehicles, [](const auto& entry) { return IsPaceCar(*entry); }))
+        TRACE(1, "No car that can be used has a class of the KVN filter %s", GetModFilter().c_str());
     SortByCategory();
     Renumber();
     SelectVehiclesByFilter(filteredVehicles);
