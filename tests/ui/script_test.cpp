@@ -228,13 +228,14 @@ TEST_F(MenuScript, TheCommandLineChoosesTheStartPage) {
 }
 
 TEST_F(MenuScript, TheMenusBeginWithAnotherPageWhenTheirOwnIsMissing) {
-    const std::string script =
-        "LAYER=Modal { PAGE { NAME=ASK ; } ; } ; LAYER=NORMAL { PAGE { NAME=A ; } ; PAGE { NAME=B ; } ; } ; "
-        "DOPAGE=GONE";
-    Read(script);
+    const std::string pages =
+        "LAYER=Modal { PAGE { NAME=ASK ; } ; } ; LAYER=NORMAL { PAGE { NAME=A ; } ; PAGE { NAME=B ; } ; } ; ";
+    Read(pages);
+    EXPECT_EQ(Page(), "A");
+    Read(pages + "DOPAGE=GONE");
     EXPECT_EQ(Page(), "A");
     EXPECT_THAT(ReadErrors(), HasSubstr("There is no start page GONE"));
-    Read(script + " ; MAINMENU=B");
+    Read(pages + "DOPAGE=GONE ; MAINMENU=B");
     EXPECT_EQ(Page(), "B");
 }
 

@@ -21,11 +21,12 @@ void CarryOutCommands(const ScriptParser::Reading& reading) {
         if (Options_BaseGizmo* gizmo = screens.FindGizmo(name)) gizmo->SetDisabled(true);
 }
 
-// The builder may have deleted it, and from an empty screen there would be no way out.
+// The builder may have deleted it, or a new script not name one: from an empty screen there would be no way
+// out.
 void ReplaceMissingStartPage(ScriptParser::Reading& reading) {
     const Options_Screens& screens = reading.screens;
     MenuStartPages& pages = reading.screens.startPages;
-    if (pages.start.empty() || screens.FindPage(pages.start)) return;
+    if (screens.FindPage(pages.start)) return;
     const Options_Page* spare = screens.FindPage(pages.mainMenu);
     for (const auto& layer : screens.layers)
         if (!spare && layer->GetType() != Options_Layer::modal && !layer->pages.empty())
