@@ -19,6 +19,7 @@ TEST(ConfigLine, PreparesLinesAndTellsTheirKinds) {
         {"end }", "END }", ConfigLine::closing},
         {"end } // not a closing", "END }", ConfigLine::content},
         {"  // nothing else", "", ConfigLine::comment},
+        {"\xEF\xBB\xBFGear=1", "GEAR=1", ConfigLine::content},
     };
     ConfigLine line;
     for (const auto& c : cases) {
