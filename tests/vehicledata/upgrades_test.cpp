@@ -166,6 +166,7 @@ TEST(VehicleUpgrades, TheFirstCountsAlsoWhenTheFilesLastLineHasNoEnd) {
     folder.Write("car.hdv", "[GENERAL]\nMass=600");
     ASSERT_TRUE(upgrades.WriteUpgradedFile(folder.Path() + "out.hdv", {}, folder.Path() + "car.hdv"));
     EXPECT_THAT(folder.Read("out.hdv"), testing::EndsWith("\nMass=600\n\n[ENGINE]\nGENERALPOWERMULT=1.12\n"));
+    EXPECT_FALSE(upgrades.WriteUpgradedFile("?|gone", {}, folder.Path() + "gone.hdv"));
 }
 
 TEST(VehicleUpgrades, ExampleCarGetsWhatItsLevelsPromise) {

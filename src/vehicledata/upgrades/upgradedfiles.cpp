@@ -6,13 +6,13 @@
 
 bool VehicleUpgrades::WriteCopy(std::string_view output, const UpgradeList& list, std::string_view source,
                                 Lines lines) const {
+    const auto original = MasOpenFile(source);
     SmartFile copy;
-    if (!copy.OpenWrite(output)) {
-        TRACE(1, "Could not open %s", std::string(output).c_str());
+    if (!original || !copy.OpenWrite(output)) {
+        TRACE(1, "Could not open %s", std::string(original ? output : source).c_str());
         return false;
     }
-    if (const auto original = MasOpenFile(source))
-        for (std::string line; MasGets(*original, line);) copy.Puts(line + "\n");
+    for (std::string line; MasGets(*original, line);) copy.Puts(line + "\n");
     for (const UpgradeType& type : types) {
         const int installed = list.GetLevel(type.name);
         if (installed < 0 || installed >= int(type.levels.size())) continue;
