@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "camera/attachedcameramanager.h"
 #include "camera/cameramanager.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
@@ -106,6 +107,27 @@ TEST(Sky, GivesTheFogTheColorOfTheHorizon) {
     sky.ApplyFog(view);
     EXPECT_EQ(scene.GetFogMode(), Scene::fogNone);
     EXPECT_EQ(sky.GetAtmosphere()->GetFog().density + sky.GetAtmosphere()->haze.density, 0);
+}
+
+TEST(Sky, SideScreensHaveTheFogOfTheMainOneInTheFrameOfACutToo) {
+    Session session;
+    ASSERT_TRUE(session.Load());
+    session.Run(0.1);
+    SkyRenderer& sky = *weatherGfx->sky;
+    sky.SetTimeOfDaySeconds(19 * 3600);  // the horizon is brightest where the sun goes down
+    sky.dirty = true;
+    sky.Update(0);
+    View& main = *cameraManager->GetActiveView();
+    cameraManager->attached->sideViews.SetupSideViews(main);
+    std::vector<Vec3> colors;
+    for (const float heading : {0.f, 1.5f, 3.f}) {
+        main.SetOrientation({0, heading, 0});
+        sky.DrawSky(*main.children.back());
+        colors.push_back(sky.GetFogColor());
+        sky.DrawSky(main);
+        EXPECT_EQ(sky.GetFogColor(), colors.back()) << heading;
+    }
+    EXPECT_GT((colors[0] - colors[2]).Length(), 0.01);
 }
 
 TEST(Sky, WhatIsMissingOrDamagedIsLeftOut) {

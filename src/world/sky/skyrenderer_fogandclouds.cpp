@@ -98,7 +98,10 @@ void SkyRenderer::DrawSky(View& view) {
 
 void SkyRenderer::SetCameraAndDraw(View* view, bool draw) {
     if (!atmosphere) return;
-    atmosphere->BeginFrame(view ? RotateVector({0, 0, 1}, view->worldMatrix) : Vec3{0, 0, 1});
+    // By its transform: side screens are drawn before the main one, whose other matrices are of the last
+    // frame.
+    atmosphere->BeginFrame(view ? RotateVector({0, 0, 1}, view->transform.matrix.InvertRigid())
+                                : Vec3{0, 0, 1});
     if (!draw || !view) return;
     Matrix44 viewProjection = view->viewProjection;
     if (IsReflection(*view))
