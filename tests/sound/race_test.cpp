@@ -72,6 +72,14 @@ TEST_F(Race, TheEnginesPitchFollowsItsSpeedAndAPauseIsSilent) {
     Run(0.2);
     EXPECT_LT(Run(0.3).Peak(), 0.001);
     TapControl(CC_Pause);
+    Run(0.3);
+    session.Step();  // time goes on between the last frame and the pause that the exit menu begins
+    game->SetPaused(true);
+    PauseAllSounds();
+    Run(0.2);
+    EXPECT_LT(Run(0.3).Peak(), 0.001);
+    game->SetPaused(false);
+    ResumeAllSounds();
     EXPECT_GT(Run(0.3).Level(), 0.03);
     EXPECT_EQ(
         CountOf(session.ReadTrace(), "Sound file") + CountOf(session.ReadTrace(), "commentary script\n"), 0u);

@@ -46,8 +46,8 @@ void TrackHelicopter::Update(float time) {
     }
 
     const bool standing = std::exchange(lastTime, time) == time;
-    if (sound && !standing)  // playing it would end its pause
-        sound->Play(priority, instance.GetMeshWorldCenter(0), {}, playerFile->soundFXVolume, 1, true);
+    if (sound && !standing)  // it begins with the sounds of the next frame, so not while the game is paused
+        sound->Play(priority, instance.GetMeshWorldCenter(0), {}, playerFile->soundFXVolume, 1, false);
     // Both go back to the first picture: called in every frame, the rotor would never turn.
     if (rotor && std::exchange(rotorStands, standing) != standing)
         standing ? instance.RewindTextureAnimations(rotor) : instance.PlayTextureAnimations(rotor);
