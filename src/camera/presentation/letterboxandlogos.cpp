@@ -36,7 +36,7 @@ Texture* LoadLogo(std::string_view file) {
     return texture ? texture : LoadTexture(MakePath(Folder::sharedContent, file), options);
 }
 
-void DrawKeyHelp(int32_t screenWidth, int32_t screenHeight) {
+void DrawKeyHelp() {
     constexpr struct {
         float x, y;
         const char *keys, *effect;
@@ -49,7 +49,8 @@ void DrawKeyHelp(int32_t screenWidth, int32_t screenHeight) {
     // The height follows the screen's, or the lines would overlap on a wide one. They lie closer together
     // than messages do.
     const float scale = GetHudParameter(HudParam::TVOP_MCfontScale) * 0.8f;
-    const float scaleX = scale * float(screenWidth) / 1024, scaleY = scale * float(screenHeight) / 768;
+    const float scaleX = scale * float(vidMan->uiWidth) / 1024,
+                scaleY = scale * float(vidMan->uiHeight) / 768;
     const auto draw = [&](const char* text, float x, float y, int anchor) {
         DrawFontText(hudLayout.GetMessageFontName(), TranslateText(text), x, y, white, anchor, scaleX,
                      scaleY);
@@ -130,7 +131,7 @@ void LetterboxFade::DrawBars(Texture& screen) {
     if (level != target || !replayMan->viewActive) return;
     DrawLogo(productLogo, 0, 0, barShare * float(height));
     DrawProgressBar(screen);
-    DrawKeyHelp(width, height);
+    DrawKeyHelp();
 }
 
 void LetterboxFade::DrawProgressBar(Texture& screen) const {
