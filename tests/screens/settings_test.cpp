@@ -126,6 +126,9 @@ TEST(SettingWidgets, SpinBoxesStepWrapAndStopAsTheirSettingsAsk) {
     p.qualifyingStartingTime.SetClamped(15);
     EXPECT_EQ(Walk(APP_SpinBox_GameOpt_StartingTime_Qual, "-"), "12:15 AM|Default ( 9:00 AM )");
     vidMan->shaderPurgePending = false;
+    p.basicDisplay.SetClamped(2);
+    EXPECT_EQ(Walk(APP_SpinBox_GameOpt_KPH_or_MPH, "+"), "KPH|MPH");
+    EXPECT_EQ(p.basicDisplay, 2) << "the unit is not a matter of quality";
     EXPECT_EQ(Walk(APP_SpinBox_GameOpt_Road_Reflections, "+"), "Yes|No");
     EXPECT_TRUE(vidMan->shaderPurgePending && !p.roadReflections);
 

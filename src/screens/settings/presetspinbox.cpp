@@ -61,7 +61,6 @@ void LeavePreset(WidgetType type) {
                                    APP_SpinBox_RaceCond_FlagRules});
     leave(playerFile->basicDisplay,
           {{App_SpinBox_GameOpt_MessageCenterDetail, APP_SpinBox_GameOpt_PlayMovies},
-           APP_SpinBox_GameOpt_KPH_or_MPH,
            {APP_SpinBox_GraphOpt_OpponentDetail, APP_SpinBox_GraphOpt_ShadowBlur},
            worldDetails});
 }
