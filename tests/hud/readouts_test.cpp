@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "camera/replay/replayman.h"
 #include "game/dynman.h"
 #include "game/settings/plrfile.h"
 #include "hud/hudstate.h"
@@ -103,6 +104,10 @@ TEST(Readouts, ShowUnitsSplitsAndLampsOfTheViewedCar) {
     EXPECT_EQ(changeGear(3, 0.1), "3") << "on the way to the next one";
     EXPECT_EQ(changeGear(3, 0.5), "N");
     EXPECT_EQ(Text(40), "");
+    EXPECT_EQ(Text(TextKind::FuelAmountAndLapsHeader), "FUEL:");
+    replayMan->viewActive = true;
+    EXPECT_EQ(Text(TextKind::FuelAmountAndLapsHeader) + Text(TextKind::FuelAmountAndLaps), "");
+    replayMan->viewActive = false;
 
     VehicleScoring& score = *session.Slot().scoring;  // has just driven its best lap
     score.lapTiming = lapTimed, score.laps = 2, score.sector = 0, score.lapStart = 200;

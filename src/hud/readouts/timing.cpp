@@ -136,11 +136,15 @@ HudString GetLapsOutOfMax(const VehicleSlot& slot) {
     return laps + (steward->lapLimit == noLapLimit ? "/--" : HudString::Format("/%d", steward->lapLimit));
 }
 
+// Neither a recording nor the friend with whom one rides along tells what is in the tank.
+bool IsFuelKnown(const VehicleSlot& slot) {
+    return &slot == dynMan->GetPlayerSlot() && !replayMan->viewActive &&
+           slot.GetControlMode() != remoteVehicle;
+}
+
 HudString GetFuelAndLaps(const VehicleSlot& slot) {
     constexpr float gallonsPerLitre = 0.26417205f;
-    // Neither a recording nor the friend with whom one rides along tells what is in the tank.
-    if (&slot != dynMan->GetPlayerSlot() || replayMan->viewActive || slot.GetControlMode() == remoteVehicle)
-        return {};
+    if (!IsFuelKnown(slot)) return {};
     const float fuel = slot.vehicle->fuel, lapsPerLitre = slot.pitState->plan.lapsPerLitre;
     const HudString amount = playerFile->UsesImperialUnits()
                                  ? HudString::Format("%.1f", fuel * gallonsPerLitre)
@@ -296,6 +300,7 @@ Readout GetHudText(int32_t kind) {
     if (kind == TextKind::CurrentGearString)
         return {HudString::Format("%c", GetGearChar()),
                 GetShownEngineSpeed(*slot->vehicle) > slot->vehicle->revLimit};
+    if (kind == TextKind::FuelAmountAndLapsHeader && !IsFuelKnown(*slot)) return {};
     const std::string_view header = GetHeader(kind);
     return {header.empty() ? GetValue(kind, *slot) : HudString(Translated(header))};
 }
