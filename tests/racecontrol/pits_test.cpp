@@ -232,6 +232,58 @@ TEST(PitStop, ARequestLapsesAndAPlannedStopRequestsItself) {
     EXPECT_EQ(pit.state, PitStatus::none);
 }
 
+// With a beginner's aids the car steers and brakes by itself, while its driver holds the throttle.
+TEST(PitStop, ABeginnerWhoNeedsThePitsGetsInAndOut) {
+    const struct {
+        const char* driver;
+        bool asks;
+        int32_t penalty;
+        double steering;
+        bool comesIn;
+    } cases[] = {
+        {"asks for a stop", true, noPenalty, 0, true},
+        {"has a penalty and steers to the pits", false, driveThruPenalty, 1, true},
+        {"has a penalty, and time to serve it", false, driveThruPenalty, 0, false},
+        {"steers through the bend before the pits", false, noPenalty, 1, false},
+    };
+    for (const auto& [driver, asks, penalty, steering, comesIn] : cases) {
+        SCOPED_TRACE(driver);
+        RuleSession session;
+        playerFile->steeringHelp.SetClamped(3), playerFile->brakeHelp.SetClamped(2);
+        playerFile->autopit.SetClamped(1);
+        session.StartRace(0, 9);
+        VehiclePitState& pit = session.Pit();
+        if (penalty != noPenalty) session.Scoring().GivePenalty({}, penalty);
+        session.Put(-700, 40);
+        if (asks) pit.RequestPitStop();
+        TestWheel wheel;
+        session.beforeStep = [&] { wheel.Drive(pit.inPitLane ? 0 : steering, 1, 0); };
+        const auto isBeyondEntry = [&] { return pit.inPitLane || session.Car().GetLapDistance() < 100; };
+        ASSERT_TRUE(session.RunUntil(isBeyondEntry, 40));
+        EXPECT_EQ(pit.inPitLane, comesIn);
+        if (comesIn) {
+            EXPECT_TRUE(session.RunUntil([&] { return !pit.inPitLane; }, 90));
+            session.Run(1);
+            EXPECT_EQ(pit.stopMade, asks);
+            EXPECT_TRUE(session.Scoring().penalties.IsEmpty());
+            EXPECT_EQ(session.Car().lastImpact.time, 0) << "it has touched nothing";
+        }
+        session.beforeStep = {};
+    }
+}
+
+TEST(PitStop, FullSteeringHelpFindsTheStallForADriverWhoBrakesForIt) {
+    RuleSession session;
+    playerFile->steeringHelp.SetClamped(3), playerFile->autopit.SetClamped(0);
+    session.StartRace(0, 9);
+    session.orders = {.stopInStall = true};
+    session.Put(-540, 16);
+    session.Pit().RequestPitStop();
+    EXPECT_TRUE(session.RunUntil([&] { return session.Pit().stopMade; }, 60));
+    EXPECT_TRUE(session.LeavePits());
+    EXPECT_EQ(session.Car().lastImpact.time, 0) << "it has touched nothing";
+}
+
 TEST(PitStop, InClosedPitsIsPenalized) {
     for (const auto& [rule, kind] : {std::pair{"0", stopGoPenalty}, {"3", noPenalty}}) {
         RuleSession session(

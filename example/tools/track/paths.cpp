@@ -187,11 +187,12 @@ void WritePlaces(SmartFile& file, const TrackLine& track) {
     }
 
     constexpr float aheadOfLine = 20;  // m
+    constexpr float aside = 3.2f;      // m: a car that leaves the last stall passes the safety car
     file.Puts(
         "\n[AUX]\n// The safety car, before the grid and parked at the end of the pits\nLocationIndex=0\n");
     WritePlace(file, track, "Pos=(", "Ori=(", {aheadOfLine, 0});
     file.Puts("LocationIndex=1\n");
-    WritePlace(file, track, "Pos=(", "Ori=(", {track.Stall(-2) + noseInStall, track.StallMiddle()});
+    WritePlace(file, track, "Pos=(", "Ori=(", {track.Stall(-2) + noseInStall, track.StallMiddle() + aside});
     file.Puts("\n");
 }
 

@@ -1,5 +1,6 @@
 // Driver aids that know the track: braking and steering help, and turning a spun car round. What drives
 // without the driver is in autopilot.cpp.
+#include "ai/driver/aidriver.h"
 #include "ai/path/aidatabase.h"
 #include "ai/path/waypoint.h"
 #include "foundation/units.h"
@@ -27,14 +28,14 @@ double LineLateral(const Waypoint& waypoint) {
 }
 
 // Where the car is on the path.
-struct PathPlace {
+struct PlaceOnPath {
     const Waypoint* waypoint = nullptr;
     double along = 0;   // share of the way to the next one
     double speed = 0;   // m/s, recommended
     double offset = 0;  // m to the right of the path
     bool onRoad = true;
 
-    PathPlace(const Waypoint& start, const Vec3d& position) : waypoint(&start) {
+    PlaceOnPath(const Waypoint& start, const Vec3d& position) : waypoint(&start) {
         const Waypoint& next = start.next ? *start.next : start;
         const Vec3d from(start.position), way = Flat(Vec3d(next.position) - from);
         const double length = way.LengthSquared();
@@ -44,27 +45,81 @@ struct PathPlace {
         onRoad = offset <= double(start.roadRight) && -offset <= double(start.roadLeft);
     }
 
-    // The racing line's point so far ahead, shifted sideways.
-    Vec3d Ahead(double distance, double shift) const {
+    // The point so far ahead on the racing line, or on the branch that is to be taken, shifted sideways.
+    Vec3d Ahead(double distance, double shift, int branch) const {
         const Waypoint* at = waypoint;
         double share = along;
-        for (int i = 0; i < 200 && at->next && at->next != at; ++i) {
-            const Vec3d way = Flat(Vec3d(at->next->position - at->position));
+        for (int i = 0; i < 200 && !at->IsChainEnd(); ++i) {
+            const Waypoint& next = *AIDriver::NextWaypointOnRoute(branch, *at);
+            const Vec3d way = Flat(Vec3d(next.position - at->position));
             const double length = way.Length(), left = (1 - share) * length;
             if (distance <= left) {
                 const double here = length > 0 ? share + distance / length : share;
                 const double lateral =
-                    LineLateral(*at) + here * (LineLateral(*at->next) - LineLateral(*at)) + shift;
-                return Vec3d(at->position) + Vec3d(at->next->position - at->position) * here +
+                    LineLateral(*at) + here * (LineLateral(next) - LineLateral(*at)) + shift;
+                return Vec3d(at->position) + Vec3d(next.position - at->position) * here +
                        Vec3d(at->perpendicular) * lateral;
             }
             distance -= left;
             share = 0;
-            at = at->next;
+            at = &next;
         }
         return Vec3d(at->position) + Vec3d(at->perpendicular) * (LineLateral(*at) + shift);
     }
 };
+
+constexpr int forksSeenWithin = 60;  // waypoints
+
+bool SteersTowards(int lane, const Waypoint& from, double ownSteering) {
+    constexpr double meant = 0.5;  // of the lock
+    const Waypoint* at = &from;
+    for (int i = 0; i < forksSeenWithin && !at->IsChainEnd(); ++i, at = at->next)
+        if (at->branch && at->branch->branchId == lane)
+            return (at->branch->pitSideLeft ? -ownSteering : ownSteering) > meant;
+    return false;
+}
+
+// The path to follow at forks. Who has asked for a stop is led into the pits. For a penalty nobody asks: who
+// has one to serve steers towards them.
+int ChooseBranch(const VehicleSlot* slot, const Waypoint& from, double ownSteering) {
+    if (!slot) return Waypoint::mainPath;
+    const int lane = slot->aiDriver->route.pitLaneId;
+    const bool servesPenalty = steward->caution.state == YellowState::none &&
+                               slot->scoring->penalties.GetNextInPits().kind != noPenalty &&
+                               SteersTowards(lane, from, ownSteering);
+    return slot->pitState->WantsStop() || servesPenalty ? lane : int(Waypoint::mainPath);
+}
+
+// Where the path goes on from a waypoint: into the pit lane, or past it. The road lies beside the lane's
+// beginning, and a driver who steers past it has changed his mind.
+const Waypoint& ChooseWay(const Waypoint& waypoint, int branch, const Vec3d& position) {
+    constexpr double clearlyNearer = 4;  // m
+    const Waypoint* const next = AIDriver::NextWaypointOnRoute(branch, waypoint);
+    if (next != waypoint.next) return *next;
+    const Waypoint* const road = waypoint.branch;
+    if (waypoint.branchId == Waypoint::mainPath || !road || road->branchId != Waypoint::mainPath)
+        return waypoint;
+    const auto aside = [&](const Waypoint& at) {
+        return std::fabs(Dot(position - Vec3d(at.position), Vec3d(at.perpendicular)));
+    };
+    return aside(waypoint) - aside(*road) > clearlyNearer ? *road : waypoint;
+}
+
+// m/s at which the car is slow enough by where the pit lane's speed limit begins.
+double FindSpeedIntoPits(const PlaceOnPath& place, int branch) {
+    constexpr double deceleration = 5;  // m/s²
+    const Waypoint* at = place.waypoint;
+    double distance = -place.along * double(at->segmentLength);
+    for (int i = 0; i < forksSeenWithin && !at->IsChainEnd(); ++i) {
+        if (at->specialEvent == Waypoint::speedLimit) {
+            const double limit = double(steward->rules.pitSpeedLimit);
+            return std::sqrt(limit * limit + 2 * deceleration * std::max(distance, 0.0));
+        }
+        distance += double(at->segmentLength);
+        at = AIDriver::NextWaypointOnRoute(branch, *at);
+    }
+    return std::numeric_limits<double>::infinity();
+}
 
 }  // namespace
 
@@ -105,16 +160,33 @@ const Waypoint* HighDetailVehicle::FindWaypoint(PathCache& cache) const {
 void HighDetailVehicle::FollowPath(StepInput& input) {
     const int braking = input.aids[aidBrakeHelp], steeringLevel = input.aids[aidSteeringHelp];
     if (braking == 0 && steeringLevel == 0) return;
-    const Waypoint* const waypoint = FindWaypoint(pathWaypoint);
+    const Waypoint* waypoint = FindWaypoint(pathWaypoint);
     if (!waypoint) return;
-    const PathPlace place(*waypoint, chassis->position);
+    const int branch =
+        specialControl ? Waypoint::mainPath : ChooseBranch(owner, *waypoint, unfilteredSteering);
+    // The next search goes on from there.
+    waypoint = pathWaypoint.waypoint = &ChooseWay(*waypoint, branch, chassis->position);
+    PlaceOnPath place(*waypoint, chassis->position);
+    const bool headsForPits = branch != Waypoint::mainPath || waypoint->branchId != Waypoint::mainPath;
+    if (headsForPits && owner && !owner->pitState->inPitLane)
+        place.speed = std::min(place.speed, FindSpeedIntoPits(place, branch));
     if (braking > 0) HelpBraking(braking, place.speed * (specialControl ? 0.875 : 1), *waypoint);
     const bool starts = owner && game->IsRaceSession() && !IsSessionUnderway();
     if (steeringLevel < 3 || input.inPits || specialControl || starts) besideLine = 0;
-    const double shift = input.inPits ? DriveThroughPits(input, place.offset) : besideLine;
+    double shift = input.inPits ? DriveThroughPits(input, place.offset) : besideLine;
     if (steeringLevel == 0) return;
+    if (steeringLevel >= 3 && !input.inPits && owner && owner->pitState->inPitLane) {
+        // Into his stall, if the driver brakes for it, and out again; but not on the way from the garage.
+        constexpr double braking = 6, spare = 3, beyondStall = 2;  // m/s², m, m
+        const VehiclePitState& pit = *owner->pitState;
+        const StallPlace stall = FindStall(place.offset);
+        const bool canStop = stall.closingSpeed * stall.closingSpeed < 2 * braking * (stall.distance + spare);
+        const bool stops = pit.state == PitStatus::approaching && canStop && !pit.passesStall;
+        if ((stops || pit.stopMade) && std::fabs(place.offset) < std::fabs(stall.side) + beyondStall)
+            shift = stall.GetShift();
+    }
     const double lookAhead = std::max(0.0, GetForwardSpeed()) * 0.29 + 3;
-    Vec3d target = place.Ahead(lookAhead, shift);
+    Vec3d target = place.Ahead(lookAhead, shift, branch);
     if (specialControl) KeepStartSpeed(FindStartPlace(target));
     HelpSteering(input, target);
 }
@@ -222,7 +294,7 @@ void HighDetailVehicle::RecoverFromSpin(const StepInput& input) {
     constexpr double stopRange = 3;  // m: a car may stand as it likes in its garage
     if (owner && (Vec3d(owner->GetGarageLocation().position) - chassis->position).Length() < stopRange)
         return;
-    const PathPlace place(*waypoint, chassis->position);
+    const PlaceOnPath place(*waypoint, chassis->position);
     const Vec3d next(waypoint->next->position);
     const Vec3d wanted = place.onRoad ? next - Vec3d(waypoint->position) : next - chassis->position;
     const double error = Wrap(HeadingOf(wanted) - HeadingOf(-chassis->orientation.Column(2)));
