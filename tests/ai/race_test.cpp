@@ -201,6 +201,23 @@ TEST(Racing, WhoIsPushedPastThePitEntryStaysOnTheRoadAndComesInNextTime) {
     EXPECT_TRUE(race.RunUntil([&] { return pit.state == PitStatus::stopped; }, 90));
 }
 
+TEST(Racing, WhoIsKnockedIntoThePitLaneDrivesOutAlongIt) {
+    Race race(1, 2, 5, "Rookmoor");
+    race.Run(15);
+    Vehicle& car = race.Car(1);
+    const Waypoint* lane =
+        &*std::ranges::find(aiDatabase->waypoints, Waypoint::firstPitLane, &Waypoint::branchId);
+    for (int i = 0; i < 18; ++i) lane = lane->next;  // just beyond the end of the wall
+    car.SetReferencePose(lane->lines[0].orientation + Vec3(0, 0.8f, 0), lane->position, true);
+    car.SetForwardSpeed(8);
+    const AIDriver& driver = *race.Slot(1).aiDriver;
+    race.Run(1);
+    EXPECT_TRUE(driver.route.IsOffMainPath());
+    EXPECT_TRUE(race.RunUntil([&] { return !driver.route.IsOffMainPath(); }, 40));
+    EXPECT_FALSE(race.Slot(1).pitState->inPitLane);
+    EXPECT_EQ(driver.GetState(), DriverState::racing);
+}
+
 TEST(Racing, ADriverStopsBehindTheTeamMateWhoStandsInTheirStall) {
     Race race(1, 3, 3);
     race.Run(20);

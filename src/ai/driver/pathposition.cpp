@@ -56,6 +56,17 @@ const Waypoint* FindRoadOfMissedPits(const AIDriver& driver) {
     return nearest && nearest->branchId == Waypoint::mainPath ? nearest : nullptr;
 }
 
+// A car that was knocked into the pit lane has a wall between itself and the road, and drives on along the
+// lane.
+const Waypoint* FindLaneBeyondWall(const AIDriver& driver) {
+    const Waypoint& ahead = *driver.route.Ahead();
+    const float lateral = LateralPositionAt(ahead, driver.place.position);
+    if (driver.route.IsOffMainPath() || (lateral < ahead.wallRight && -lateral < ahead.wallLeft))
+        return nullptr;
+    const Waypoint* nearest = driver.GetVehicle().GetNearestWaypoint();
+    return nearest && nearest->branchId == driver.route.pitLaneId ? nearest : nullptr;
+}
+
 Tracking TrackWaypoints(AIDriver& driver) {
     DriverRoute& route = driver.route;
     const Vec3& position = driver.place.position;
@@ -77,6 +88,8 @@ Tracking TrackWaypoints(AIDriver& driver) {
         pitMan->SetHeadingIntoPits(*driver.slot, false);
         return StartAt(route, aiDatabase->GetWaypoint(road->index));
     }
+    if (const Waypoint* lane = FindLaneBeyondWall(driver))
+        return StartAt(route, aiDatabase->GetWaypoint(lane->index));
 
     const Vec3 point = LinePointAt(driver, *ahead);
     if ((position - point).LengthSquared() > lostDistance * lostDistance) {

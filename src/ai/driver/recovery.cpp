@@ -95,12 +95,13 @@ bool PushByCrew(AIDriver& driver) {
            PutAt(driver, IsBeforeOwnStall(driver) ? driver.slot->GetPitLocation() : GetPlaceOnPath(driver));
 }
 
-// When a check is due: true if the car is still where it was at the last one.
+// When a check is due: true if the car is still where it was at the last one, or only grinds along a wall.
 bool HasNotMoved(AIDriver& driver) {
+    constexpr float least = 2;  // m
     DriverRecovery& recovery = driver.recovery;
     const Vec3 before = std::exchange(recovery.lastCheckPosition, driver.place.position);
     recovery.nextStuckCheck = driver.driverClock + stuckCheckInterval;
-    return (driver.place.position - before).LengthSquared() < 1;
+    return (driver.place.position - before).LengthSquared() < least * least;
 }
 
 // A caution lasts until the safety car has led its laps. So when that is stuck, it is put back on its way.
