@@ -234,7 +234,7 @@ TEST_F(MenuScript, TheMenusBeginWithAnotherPageWhenTheirOwnIsMissing) {
     EXPECT_EQ(Page(), "A");
     Read(pages + "DOPAGE=GONE");
     EXPECT_EQ(Page(), "A");
-    EXPECT_THAT(ReadErrors(), HasSubstr("There is no start page GONE"));
+    EXPECT_THAT(ReadErrors(), HasSubstr("DOPAGE=GONE names no page"));
     Read(pages + "DOPAGE=GONE ; MAINMENU=B");
     EXPECT_EQ(Page(), "B");
 }

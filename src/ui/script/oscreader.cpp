@@ -32,7 +32,7 @@ void ReplaceMissingStartPage(ScriptParser::Reading& reading) {
         if (!spare && layer->GetType() != Options_Layer::modal && !layer->pages.empty())
             spare = layer->pages[0].get();
     if (!spare) return;
-    reading.log.ReportError("There is no start page " + pages.start, ScriptLog::warning, 0);
+    reading.log.ReportError("DOPAGE=" + pages.start + " names no page", ScriptLog::warning, 0);
     pages.start = spare->GetName();
 }
 
