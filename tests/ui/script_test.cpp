@@ -239,6 +239,15 @@ TEST_F(MenuScript, TheMenusBeginWithAnotherPageWhenTheirOwnIsMissing) {
     EXPECT_EQ(Page(), "B");
 }
 
+TEST_F(MenuScript, TheStartPageMayHaveSignsInItsName) {
+    Read(
+        "LAYER=NORMAL { PAGE { NAME=A ; } ; PAGE { NAME=\"News // (1 of 2)\" ; } ; } ; DOPAGE=\"News // (1 "
+        "of 2)\"");
+    ASSERT_TRUE(Write());
+    Read();
+    EXPECT_EQ(Page(), "NEWS // (1 OF 2)");
+}
+
 TEST_F(MenuScript, WarningsNameTheirLineAndReadingGoesOn) {
     ASSERT_TRUE(
         Read("SOURCE_MAS=\"gone.mas\"\n\n"

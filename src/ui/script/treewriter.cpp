@@ -148,7 +148,11 @@ void WriteGlobalGizmos(ScriptWriter& out, const Options_Screens& screens) {
 
 void WriteCommands(ScriptWriter& out, Options_Screens& screens, const ScriptRecord& record) {
     const auto write = [&](std::string_view key, std::string_view name) {
-        if (!name.empty()) out.WriteLine(std::string(key).append("=") + UpperCase(name));
+        constexpr std::string_view changedWithoutQuotes = "\"/{}()";
+        if (name.find_first_of(changedWithoutQuotes) != name.npos)
+            out.WriteText(key, UpperCase(name));
+        else if (!name.empty())
+            out.WriteLine(std::string(key).append("=") + UpperCase(name));
     };
     WriteSpacedHeading(out, "OSC Commands");
     write("DoPage", screens.startPages.start);
