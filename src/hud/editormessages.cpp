@@ -29,6 +29,27 @@ struct ScreenMessage {
 
 std::deque<ScreenMessage> messages;
 
+TextPen GetDebugPen(float scale) {
+    Font* const font = FindFont(debugFontName);
+    return !font        ? TextPen{}
+           : scale != 0 ? TextPen{font, scale, scale}
+                        : TextPen{font, font->scaleX, font->scaleY};
+}
+
+// Beside the editor's bar, which would cover the text, or below it where the screen is too narrow.
+PixelPoint PlaceEditorMessage(std::string_view text) {
+    constexpr int margin = 8;
+    const int width = vidMan->screenWidth, height = vidMan->screenHeight;
+    const Font::Extent size = GetDebugPen(0).Measure(text);
+    const int x = width * 35 / 100, y = height * 45 / 100, lastX = std::max(width - size.width, 0);
+    const platform::ToolBar* const bar = platform::FindToolBar(DevToolBox::barName);
+    const platform::Rect area = bar ? bar->GetRect() : platform::Rect();
+    if (area.left >= x || area.bottom <= y) return {std::min(x, lastX), y};
+    const int beside = std::max(x, area.right + margin), below = area.bottom + margin;
+    if (beside <= lastX || below + size.height > height) return {beside, y};
+    return {std::min(margin, lastX), below};
+}
+
 }  // namespace
 
 void AddScreenMessage(std::string_view text, int x, int y, int32_t tag, uint32_t color, float lifetime,
@@ -44,15 +65,9 @@ void AddScreenMessage(std::string_view text, int x, int y, int32_t tag, uint32_t
 void ShowEditorMessage(std::string_view text) {
     constexpr int32_t tag = 1;
     constexpr float lifetime = 2;  // s
-    constexpr int margin = 8;
     TRACE(2, "Editor message: %s", std::string(text).c_str());
     std::erase_if(messages, [](const ScreenMessage& one) { return one.tag == tag; });  // it would be covered
-    int x = vidMan->screenWidth * 35 / 100;
-    const int y = vidMan->screenHeight * 45 / 100;
-    // The editor's bar would cover the text.
-    const platform::ToolBar* const bar = platform::FindToolBar(DevToolBox::barName);
-    const platform::Rect area = bar ? bar->GetRect() : platform::Rect();
-    if (area.left < x && area.bottom > y) x = std::max(x, area.right + margin);
+    const auto [x, y] = PlaceEditorMessage(text);
     AddScreenMessage(text, x, y, tag, 0, lifetime);
 }
 
@@ -68,8 +83,6 @@ void ClearScreenMessages() { messages.clear(); }
 size_t CountScreenMessages() { return messages.size(); }
 
 void DrawDebugText(std::string_view text, int x, int y, float scale, uint32_t color) {
-    Font* const font = FindFont(debugFontName);
-    if (!font) return;
-    const TextPen pen = scale != 0 ? TextPen{font, scale, scale} : TextPen{font, font->scaleX, font->scaleY};
-    pen.Draw(text, x, y, color != 0 ? color : font->color);
+    const TextPen pen = GetDebugPen(scale);
+    if (pen.font) pen.Draw(text, x, y, color != 0 ? color : pen.font->color);
 }

@@ -3,6 +3,7 @@
 
 #include "../example/tools/kit/packarchive.h"
 #include "camera/cameramanager.h"
+#include "devtools/devtoolbox.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
@@ -72,14 +73,17 @@ struct DrawnHud : testing::Test {
     static void Show(const char* textureName, const FlatRect& place) {
         DrawFlat(CreateQuad(FindTexture(textureName), place, wholeRect, opaqueWhite));
     }
-    static void ExpectPart(const platform::Rect& part, const std::string& name) {
+    static platform::ImageRef TakePart(const platform::Rect& part) {
         renderDevice->EndScene();
         renderDevice->Present();
         const platform::ImageRef screen = renderDevice->GetD3DDevice()->GetFrontBuffer();
         const platform::ImageRef image =
             platform::CreateSystemImage({.width = part.right - part.left, .height = part.bottom - part.top});
-        ASSERT_TRUE(platform::CopyPixels({image}, nullptr, {screen}, &part, platform::Filter::none));
-        ExpectPicture(image, "hud/pictures/" + name);
+        EXPECT_TRUE(platform::CopyPixels({image}, nullptr, {screen}, &part, platform::Filter::none));
+        return image;
+    }
+    static void ExpectPart(const platform::Rect& part, const std::string& name) {
+        ExpectPicture(TakePart(part), "hud/pictures/" + name);
     }
 };
 
@@ -209,6 +213,18 @@ TEST_F(DrawnHud, WrapsCutsAndExpiresTextsAndLabelsTheNearestFirst) {
         DrawScreenMessages();
         EXPECT_EQ(CountScreenMessages(), left);
     }
+
+    constexpr int width = 320, height = 34;  // of a strip right below the editor's bar
+    DevToolBox::CreateBar();
+    platform::FindToolBar(DevToolBox::barName)->Define("", "position='16 16' size='1100 600'");
+    ShowEditorMessage("Saved: Forgeyard\\Locations\\Larkfield\\Larkfield.AIW");
+    Begin();
+    DrawScreenMessages();
+    const platform::ImageRef strip = TakePart({0, 616, width, 616 + height});
+    int written = 0;  // pixels
+    for (int n = 0; n < width * height; ++n)
+        written += GetPixel(strip, n % width, n / width) != GetPixel(strip, 0, 0);
+    EXPECT_GT(written, 100) << "there is no room beside it";
     EXPECT_TRUE(DrawBusyIndicator());
 
     const VehicleLabels labels = CollectVehicleLabels(*cameraManager->GetActiveView());
