@@ -8,6 +8,7 @@
 #include "input/controls.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
+#include "multiplayer/rules/driverchange.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "vehicle/vehicle.h"
 
@@ -129,8 +130,7 @@ void DynMan::ControlPass() {
 
     if (IsControlActive(CC_ToggleAIControl)) ToggleDriver(slot);
     if (IsControlActive(CC_DriverHotSwap)) {
-        if (IsNetworkGame() && slot.driversUsed > 1 && slot.GetControlMode() == aiKinematic)
-            PostAddMessageEvent(TranslateText("Take the car back from the AI before you hand it over"));
+        if (IsNetworkGame()) DriverChanges::ExplainRefusal(slot);
         const auto time = float(game->GetSimTime()) + mpFile->driverHotswapDelay;
         for (int i = 1; i < slot.driversUsed; ++i) {  // the next of them who still rides along
             const int driver = (slot.currentDriver + i) % slot.driversUsed;

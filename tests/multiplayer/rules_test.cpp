@@ -623,6 +623,12 @@ TEST_F(Hosting, OnlyWhoRidesAlongTakesOverHoweverManyDidBefore) {
     EXPECT_TRUE(netComm->SendDriverChange(findSeat(), true));
     EXPECT_EQ(slot.GetDriverName(), "Ann");
 
+    session.HandPlayerToAI();
+    nextDriver.Select(findSeat());
+    (void)slot.pitState->ExecutePitStop();
+    EXPECT_THAT(TakeShown(), Contains("Take the car back from the AI before you hand it over"));
+    slot.ToggleAIControl();
+
     nextDriver.Select(findSeat());
     ASSERT_TRUE(nextDriver.IsChanged());
     tom.info.kind = PlayerKind::spectator;

@@ -4,6 +4,7 @@
 #include "foundation/tracelog.h"
 #include "game/physicsthread.h"
 #include "game/settings/mpfile.h"
+#include "hud/onscreen.h"
 #include "multiplayer/messages/sessionmessages.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/netplayerinfo.h"
@@ -147,6 +148,11 @@ bool DriverChanges::SendDriverChangeNotify(int driver, float time) {
     field::PostDecision(SystemEvent::DriverChangeNotify, DriverChangeNotify{uint8_t(node), time},
                         dynMan->GetPlayerSlot()->index);
     return true;
+}
+
+void DriverChanges::ExplainRefusal(const VehicleSlot& slot) {
+    if (slot.IsPlayer() && slot.driversUsed > 1 && slot.GetControlMode() == aiKinematic)
+        PostAddMessageEvent(TranslateText("Take the car back from the AI before you hand it over"));
 }
 
 bool DriverChanges::SendDriverChange(int driver, bool testOnly) {

@@ -13,6 +13,8 @@ class DriverChanges {
     [[nodiscard]] static int GetCoDriverNodeID(int driver);  // -1 without one
     [[nodiscard]] bool SendDriverChange(int driver, bool testOnly);
     [[nodiscard]] static bool SendDriverChangeNotify(int driver, float time);
+    // Tells a player who wants to hand over, while the AI drives, why nothing happens.
+    static void ExplainRefusal(const VehicleSlot& slot);
 
     // System::DriverChange and System::DriverChangeNotify, on the host and on the co-driver's node.
     void HandleDriverChange(const GameEvent& event);

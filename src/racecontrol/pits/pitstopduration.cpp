@@ -13,6 +13,7 @@
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
+#include "multiplayer/rules/driverchange.h"
 #include "racecontrol/pits/pitcrew.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/rules/ruletools.h"
@@ -264,7 +265,10 @@ class PitService {
         if (!entry.IsChanged()) return;
         driverChangeSent = IsNetworkGame() && netComm->SendDriverChange(entry.index, true);
         // A co-driver who has got out, or has lost the connection, cannot take over.
-        if (IsNetworkGame() && !driverChangeSent) return pit.SetDriverEntry(slot.currentDriver);
+        if (IsNetworkGame() && !driverChangeSent) {
+            DriverChanges::ExplainRefusal(slot);
+            return pit.SetDriverEntry(slot.currentDriver);
+        }
         stop.serviced.set(PitEntry::driver);
         const auto [fixed, random, whenDamaged, sideBySide] = params.DriverTime;
         const float seconds =
