@@ -147,6 +147,12 @@ TEST(MenuFlow, ASessionThatEndsFromOutsideTakesItsPagesWithIt) {
     EXPECT_FALSE(menus.IsInSession()) << "the command line counts once";
     EXPECT_EQ(menus.Page(), "KV2_MAIN");
     EXPECT_FALSE(dynMan->keepCurrentField);
+
+    menus.Screens().FindPage("KV2_MAIN")->SetName("NEW");  // as when the builder has deleted it
+    menus.StartSession();
+    menus.LeaveSession();
+    menus.Wait(0.1f);
+    EXPECT_EQ(menus.Page(), "NEW") << "the first that there is";
 }
 
 TEST(MenuFlow, ALostConnectionEndsOnlyTheSessionThatHadIt) {

@@ -21,6 +21,7 @@
 #include "screens/settings/settingspinbox.h"
 #include "sound/soundman.h"
 #include "ui/options.h"
+#include "ui/script/oscreader.h"
 
 namespace {
 
@@ -240,5 +241,8 @@ std::vector<std::string_view> GetRunCodeNames() {
 
 bool ShowMainPage() {
     const MenuStartPages& pages = optionsScreens->startPages;
-    return (IsMultiplayer() && Show(pages.multiplayerMainMenu)) || Show(pages.mainMenu) || Show(pages.start);
+    if ((IsMultiplayer() && Show(pages.multiplayerMainMenu)) || Show(pages.mainMenu) || Show(pages.start))
+        return true;
+    const Options_Page* const spare = FindSpareStartPage(*optionsScreens);
+    return spare && Show(spare->GetName());
 }

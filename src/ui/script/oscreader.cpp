@@ -21,19 +21,14 @@ void CarryOutCommands(const ScriptParser::Reading& reading) {
         if (Options_BaseGizmo* gizmo = screens.FindGizmo(name)) gizmo->SetDisabled(true);
 }
 
-// The builder may have deleted it, or a new script not name one: from an empty screen there would be no way
-// out.
+// The builder may have deleted it, or a new script not name one.
 void ReplaceMissingStartPage(ScriptParser::Reading& reading) {
-    const Options_Screens& screens = reading.screens;
-    MenuStartPages& pages = reading.screens.startPages;
-    if (screens.FindPage(pages.start)) return;
-    const Options_Page* spare = screens.FindPage(pages.mainMenu);
-    for (const auto& layer : screens.layers)
-        if (!spare && layer->GetType() != Options_Layer::modal && !layer->pages.empty())
-            spare = layer->pages[0].get();
+    std::string& start = reading.screens.startPages.start;
+    const Options_Page* const spare =
+        reading.screens.FindPage(start) ? nullptr : FindSpareStartPage(reading.screens);
     if (!spare) return;
-    reading.log.ReportError("DOPAGE=" + pages.start + " names no page", ScriptLog::warning, 0);
-    pages.start = spare->GetName();
+    reading.log.ReportError("DOPAGE=" + start + " names no page", ScriptLog::warning, 0);
+    start = spare->GetName();
 }
 
 void ShowStartPage(Options_Screens& screens) {
@@ -85,6 +80,14 @@ bool ReplaceScript(const std::string& path, std::string_view text) {
 }
 
 }  // namespace
+
+const Options_Page* FindSpareStartPage(const Options_Screens& screens) {
+    const Options_Page* spare = screens.FindPage(screens.startPages.mainMenu);
+    for (const auto& layer : screens.layers)
+        if (!spare && layer->GetType() != Options_Layer::modal && !layer->pages.empty())
+            spare = layer->pages[0].get();
+    return spare;
+}
 
 // --- reading --------------------------------------------------------------------------------------
 

@@ -14,6 +14,10 @@ struct ScriptRecord {
     std::vector<std::string> disabledGizmos;
 };
 
+// For menus that lack their start page: from an empty screen, or one of a session that is over, there would
+// be no way out.
+[[nodiscard]] const Options_Page* FindSpareStartPage(const Options_Screens& screens);
+
 class Options_OSC_Reader {
   public:
     explicit Options_OSC_Reader(Options_Screens& screens) : owner(screens) {}
