@@ -33,7 +33,7 @@ Layer="Normal" { Name="Top" ; Sound_Focus="f.wav"
       Caption1="Mixed, case" ; Caption2=upper ; Caption3="about CUSTOMDATA" ; Caption1=""
       ToolTip="Tip" ; ToolTip3="Third" ; ToolTipBGMap=None ; ToolTipFontScale=(1.25,1.2) ; ToolTipFont="Red"
       ToolTipBGColorARGB=(1,2,3,4) ; ToolTipFontColorARGB=(5,6,7,8) ; ToolTipTextJustification=2
-      FriendGizmo="Bar" ; CUSTOMDATA { Keys=3 ; Of { Another=1 ; } ; }
+      FriendGizmo="Bar" ; CUSTOMDATA { Enter="}" ; Keys=3 ; Of { Another=1 ; } ; }
       Actions=Release { Run_Code="Do it" ; Do_Page="Alias" ; Drop_Popups ; Do_Sound="s" ; }
       Actions=Never { Exit_Game=X ; }
       Actions=LostFocus { SimulateClick="Bar" ; Do_Last_Page=X ; Exit_Game=X ; Do_Layer=Top ; }

@@ -37,14 +37,20 @@ bool ScriptLines::ReadLine() {
 
 bool ScriptLines::NextInBlock() { return ReadLine() && !line.Text().ends_with('}'); }
 
+// One that was never opened ends with its "}", too.
 std::string_view ScriptLines::SkipBlock() {
     const size_t start = lineStart;
     bool opened = false;
     int64_t depth = 0;
     do {
-        opened |= Contains("{");
-        if (opened) depth += std::ranges::count(line.Text(), '{') - std::ranges::count(line.Text(), '}');
-    } while ((!opened || depth > 0) && ReadLine());
+        bool quoted = false;
+        for (const char character : line.Text()) {
+            quoted ^= character == '"';
+            if (quoted) continue;
+            opened |= character == '{';
+            depth += (character == '{') - (character == '}');
+        }
+    } while ((opened ? depth > 0 : depth == 0) && ReadLine());
     return std::string_view(text).substr(start, position - start);
 }
 
