@@ -251,6 +251,12 @@ TEST_F(Rules, AnAdministratorOverrulesAsTheSettingsSay) {
     tom->Say("/callvote addai");
     ann->Say("/vote no");
     EXPECT_EQ(dedicatedServer->votes.Describe(), "No vote in progress");
+
+    // A batch file calls the next before the last one is counted.
+    for (const char* call : {"/callvote addai", "/callvote kick Tom", "/callvote addai"})
+        ann->Send(systemEvent, SystemEvent::ChatMsg, call);
+    EXPECT_TRUE(tom->Await(systemEvent, SystemEvent::ClientKick));
+    EXPECT_TRUE(TickUntil([] { return netComm->opponents->GetAICount() == 7; }));
 }
 
 TEST_F(Rules, RightsComeWithAPasswordAndEndWithTheConnection) {

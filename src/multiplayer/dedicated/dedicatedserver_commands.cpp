@@ -138,7 +138,10 @@ bool DedicatedServer::HandleChatCommand(std::string_view text, std::string_view 
     const auto call = std::ranges::find_if(voteCalls, is, &VoteCall::command);
     std::function<void()> act;
     if (call != std::end(voteCalls))
-        act = [&] { votes.CallVote(call->issue, node, rest); };
+        act = [&] {
+            if (const auto passed = votes.TakePassed()) PostCommand(*passed);
+            votes.CallVote(call->issue, node, rest);
+        };
     else if (const bool yes = is("/vote yes"); yes || is("/vote no"))
         act = [&, yes] { votes.CastVote(node, yes); };
     else if (AdminOrder::IsOrder(text))

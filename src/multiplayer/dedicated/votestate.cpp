@@ -205,7 +205,7 @@ std::optional<DedicatedCommand> DedicatedVoteState::Tick(float elapsed) {
     if ((sinceCount += elapsed) < countInterval) return {};
     timer = std::max(timer - std::exchange(sinceCount, 0), -restAfterVote);
     if (issue == none) return {};
-    if (CountYes() >= needed) return Pass();
+    if (CountYes() >= needed) return TakePassed();
     if (CountNo() > voters - needed || timer <= 0) {
         timer = 0;
         ClearVote();
@@ -214,8 +214,9 @@ std::optional<DedicatedCommand> DedicatedVoteState::Tick(float elapsed) {
     return {};
 }
 
-std::optional<DedicatedCommand> DedicatedVoteState::Pass() {
+std::optional<DedicatedCommand> DedicatedVoteState::TakePassed() {
     constexpr float restAfterPassed = 1;  // s
+    if (issue == none || CountYes() < needed) return {};
     timer = restAfterPassed - restAfterVote;
     const VoteIssue passed = std::exchange(issue, none);
     raceRestarts += passed == restartRace;

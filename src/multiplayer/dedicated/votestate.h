@@ -22,6 +22,8 @@ class DedicatedVoteState {
     void ForgetNode(int node);
     // Lets that many seconds pass. Gives what is to be done when a vote has passed.
     [[nodiscard]] std::optional<DedicatedCommand> Tick(float elapsed);
+    // The same at once, before an administrator's next call takes the vote's place.
+    [[nodiscard]] std::optional<DedicatedCommand> TakePassed();
     [[nodiscard]] std::string Describe() const;
 
   private:
@@ -34,7 +36,6 @@ class DedicatedVoteState {
                                                          bool admin) const;
     [[nodiscard]] std::optional<std::string> FindEvent(std::string_view request, bool admin) const;
     [[nodiscard]] std::string GetDisplayName(int node, std::string_view name) const;
-    [[nodiscard]] std::optional<DedicatedCommand> Pass();
     int CountYes() const { return decided ? needed : int(yesNodes.count()); }
     int CountNo() const { return int(noNodes.count()); }
 
