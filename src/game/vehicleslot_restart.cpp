@@ -10,6 +10,7 @@
 #include "racecontrol/pits/pitcrew.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/vehiclescoring.h"
+#include "tyre/tirebrand.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/setup/setupselection.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
@@ -22,9 +23,30 @@ void ShowForSession(VehicleSlot& slot) {
     if (seen != slot.shown) slot.SetShown(seen);
 }
 
+// Who has not chosen any tyres goes out on those for the weather, as the others do. The garage shows them.
+void ChooseTyresForWeather(VehicleSlot& slot) {
+    SetupSelection& selection = setupSelection;
+    const TireBrand* const brand = slot.vehicle->tireBrand;
+    if (!brand || replayMan->replayLoaded || !selection.CurrentSetupFile.empty() ||
+        selection.ImposedSetupFreeSettings != SetupSelection::everythingFree)
+        return;
+    const std::array tyres{&PlayerGarageSetup.general[GarageSetup::FrontTireCompound],
+                           &PlayerGarageSetup.general[GarageSetup::RearTireCompound]};
+    std::optional<int>& wetTyres = selection.wetTyres;
+    for (const GarageParameter* tyre : tyres)
+        if (tyre->chosen != wetTyres.value_or(tyre->defaultChoice)) return;
+    slot.aiDriver->ChooseCompoundSlots();
+    const int32_t suited = slot.aiDriver->ChooseStartCompound();
+    const TireCompound* const compound = brand->GetCompound(suited);
+    wetTyres.reset();
+    if (compound && compound->WetWeather) wetTyres = suited;
+    for (GarageParameter* tyre : tyres) tyre->Choose(wetTyres.value_or(tyre->defaultChoice));
+}
+
 // The files may have changed since. A fault in them keeps the vehicle out of the session until it is mended.
 void ReloadVehicle(VehicleSlot& slot, bool fullReset) {
     constexpr int asWarning = 1;
+    if (slot.IsPlayer() && fullReset) ChooseTyresForWeather(slot);
     if (slot.IsPlayer()) SaveTempGarageSetup();
     if (slot.vehicle->Load(fullReset)) {
         if (std::exchange(slot.lacksVehicle, false) && !fullReset) slot.inSession = true;

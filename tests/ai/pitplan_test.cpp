@@ -263,6 +263,25 @@ TEST_F(PitPlanning, GoesOutOnTyresForTheWeatherThatIsPlanned) {
     }
 }
 
+TEST_F(PitPlanning, SoDoesThePlayerWhoHasNotChosenAnyHimself) {
+    VehicleSlot& player = session.Slot();
+    const auto start = [&](int32_t rain) {
+        weatherSchedule.lists[WeatherSchedule::race].assign(1, {.RainChange = rain, .RainDensity = 2});
+        player.Restart(true, true);
+        const int32_t fitted = player.vehicle->compound;
+        EXPECT_EQ(PlayerGarageSetup.general[GarageSetup::FrontTireCompound].chosen, fitted);
+        return fitted;
+    };
+    const int32_t own = start(0), wet = start(100);
+    EXPECT_TRUE(player.vehicle->tireBrand->compounds[size_t(wet)].WetWeather);
+    PlayerGarageSetup.SetValue(3, GarageSetup::Fuel);
+    EXPECT_EQ(start(0), own);
+    EXPECT_EQ(start(100), wet);
+    for (const int tyres : {GarageSetup::FrontTireCompound, GarageSetup::RearTireCompound})
+        PlayerGarageSetup.SetValue(own, tyres);
+    EXPECT_EQ(start(100), own);
+}
+
 TEST(PitStrategy, ARaceLongerThanATankIsFinishedWithOneStop) {
     Session session;
     session.SetUpRace(1, 4);

@@ -22,4 +22,5 @@ void DiscardPlayerSetupChanges() {
     PlayerGarageSetup.ApplyRules();  // the session may not allow the car's own tyres or fuel
     PlayerGarageSetup.modified = false;
     setupSelection.CurrentSetupFile.clear();
+    setupSelection.wetTyres.reset();
 }

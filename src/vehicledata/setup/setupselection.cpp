@@ -111,6 +111,7 @@ void GarageSetup::SelectSetupFile(VehicleSlot& slot, bool keepDefinition, bool f
         return;
     }
     SetupSelection& selection = setupSelection;
+    selection.wetTyres.reset();
     selection.TempGarageFile = playerFile->GetProfileFolder() + "tempGarage.svm";
     DeleteFileForced(selection.TempGarageFile);
     selection.FavoriteSetupFile = FindFavoriteSetup(slot).value_or("");

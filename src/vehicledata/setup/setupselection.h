@@ -33,6 +33,7 @@ struct SetupSelection {
     std::vector<AutoLoadEntry> favorites;
     std::string favoritesFile;  // the profile's, from which they were read
     int32_t ImposedSetupFreeSettings = everythingFree;
+    std::optional<int> wetTyres;  // the compound that the player's car has got for the rain by itself
 };
 inline SetupSelection setupSelection;
 
