@@ -3,6 +3,7 @@
 
 #include "../example/tools/kit/packarchive.h"
 #include "ai/driver/aidriver.h"
+#include "hud/messagecenter.h"
 #include "racecontrol/pits/exitworker.h"
 #include "racecontrol/pits/pitcrew.h"
 #include "racecontrol/pits/pitman.h"
@@ -230,6 +231,12 @@ TEST(PitStop, ARequestLapsesAndAPlannedStopRequestsItself) {
     EXPECT_EQ(pit.state, PitStatus::requested);
     session.Run(0.2);
     EXPECT_EQ(pit.state, PitStatus::none);
+    const auto isShown = [](std::string_view text) {
+        return std::ranges::any_of(messageCenter.messages.GetLines(),
+                                   [&](const MessageLine& line) { return line.text == text; });
+    };
+    EXPECT_TRUE(isShown("Pitstop Unrequested"));
+    EXPECT_FALSE(isShown("Pitstop Requested"));
 }
 
 // With a beginner's aids the car steers and brakes by itself, while its driver holds the throttle.

@@ -65,6 +65,21 @@ void WelcomePlayer(VehiclePitState& pit) {
     if (!pit.slot->vehicle->IsSpeedLimiterOn()) ShowPitSpeedLimit();
 }
 
+void TellOfRequest(const VehiclePitState& pit, bool stands) {
+    if (!IsDrivenByPlayer(*pit.slot)) return;
+    constexpr std::string_view requested = "Pitstop Requested", unrequested = "Pitstop Unrequested";
+    field::RemoveMessage(stands ? unrequested : requested);
+    field::ShowMessage(stands ? requested : unrequested);
+}
+
+// Who came in under a caution has served nothing.
+void RemindOfPenalty(const VehiclePitState& pit) {
+    const int32_t kind = pit.slot->scoring->penalties.GetNextInPits().kind;
+    if (kind == noPenalty || pit.enteredWithoutCaution || !IsDrivenByPlayer(*pit.slot)) return;
+    PostAddMessageEvent(TranslateText(kind == stopGoPenalty ? "Stop/Go Penalty:" : "Drive-Thru Penalty:") +
+                        TranslateText(" Pending"));
+}
+
 void RejoinRunningOrder(VehicleSlot& slot, bool stopMade) {
     constexpr float marginWithoutStop = 200;  // m
     VehicleScoring& scoring = *slot.scoring;
@@ -118,7 +133,10 @@ bool IsAttended(const VehiclePitState& pit) {
 
 // Also the request of a driver whom nobody will serve lapses: his team-mate waits for the crew.
 void AwaitRequestedStop(VehiclePitState& pit, float now) {
-    if (now - pit.stateTime > pit.params.Preparation[requestLife]) return pit.CancelRequest();
+    if (now - pit.stateTime > pit.params.Preparation[requestLife]) {
+        pit.CancelRequest();
+        return TellOfRequest(pit, false);
+    }
     if (IsDrivenByPlayer(*pit.slot) && IsAttended(pit) && pit.requestTime > 0 &&
         now - pit.requestTime > pit.params.Preparation[crewPreparation]) {
         pit.requestTime = 0;
@@ -262,10 +280,7 @@ void VehiclePitState::TogglePitRequest() {
     if (state == PitStatus::approaching || state == PitStatus::stopped) return;
     const bool request = !WantsStop();
     request ? RequestPitStop() : CancelRequest();
-    if (!IsDrivenByPlayer(*slot)) return;
-    constexpr std::string_view requested = "Pitstop Requested", unrequested = "Pitstop Unrequested";
-    field::RemoveMessage(request ? unrequested : requested);
-    field::ShowMessage(request ? requested : unrequested);
+    TellOfRequest(*this, request);
 }
 
 void VehiclePitState::SetDriving() {
@@ -348,6 +363,7 @@ void VehiclePitState::LeavePitLane(bool atLine) {
         if (IsDrivenByPlayer(*slot)) game->RunOnMainThread(RevertTemporaryHudOption);
         if (driveThruDue && !stopMade && enteredWithoutCaution && IsDrivenHere(*slot))
             scoring.RequestServePenalty(driveThruPenalty);
+        RemindOfPenalty(*this);
         if (yellow >= YellowState::caution && yellow <= YellowState::lastLap && scoring.IsRunning())
             RejoinRunningOrder(*slot, stopMade);
     }
