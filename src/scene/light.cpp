@@ -118,9 +118,18 @@ void Light::UpdateBounds() {
     UpdateTransform(nullptr, true);
 }
 
+static bool IsOneOfSeveralScreens(const View& view) {
+    const auto drawsOnScreen = [](const auto& child) { return !child->renderTarget; };
+    const View& main = view.parent ? *view.parent : view;
+    return !view.renderTarget && std::ranges::any_of(main.children, drawsOnScreen);
+}
+
 bool Light::IsVisible(const View& view) {
     if (type != spot) return true;
     flags |= inView;
+    // Only the nearest lamps shine. Screens that choose among different ones would break the light at their
+    // edges.
+    if (IsOneOfSeveralScreens(view)) return true;
     for (const Plane& plane : view.worldPlanes) {
         const auto isOutside = [&](const Vec3& corner) { return plane.Distance(corner) > 0; };
         if (std::all_of(std::begin(bounds.transformed), std::end(bounds.transformed), isOutside))

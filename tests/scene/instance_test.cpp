@@ -135,6 +135,22 @@ TEST(Lights, ManySpotLightsFadeWithTheirAngle) {
     EXPECT_TRUE(car.spotLights.empty());
 }
 
+TEST(Lights, ScreensBesideEachOtherChooseAmongTheSameSpotLights) {
+    NullScene test;
+    Light& behind = *test.scene.CreateLight("S", Light::spot, Scene::lightActive);
+    behind.SetOuterRange(50), behind.SetConeAngle(1);
+    behind.SetPosition({0, 0, -10}), behind.SetDirection({0, 0, -1});
+    behind.UpdateBounds();
+    View &main = *test.scene.CreateView("MAIN"), &other = *test.scene.CreateView("OTHER");
+    main.SetClipPlanes(1, 1000), main.Activate(View::activateView);
+    EXPECT_FALSE(behind.IsVisible(main));
+    main.AddChild(&other);
+    EXPECT_TRUE(behind.IsVisible(main) && behind.IsVisible(other));
+    Texture mirror;
+    other.renderTarget = &mirror;
+    EXPECT_FALSE(behind.IsVisible(main));
+}
+
 // --- shadows, reflections, particles --------------------------------------------------------------
 
 TEST(ShadowMaps, SplitsAndOptions) {
