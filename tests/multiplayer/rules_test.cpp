@@ -415,6 +415,7 @@ TEST_F(Rules, ABatchFileIsRunLineByLine) {
 // --- boots and bans -------------------------------------------------------------------------------
 
 TEST_F(Rules, ABannedDriverIsAskedToLeaveThenCutOffAndKeptOut) {
+    LogIn(*ann);
     double now = 0;
     netComm->boots->clock = [&] { return now; };
     const int id = tom->Id();
@@ -425,6 +426,7 @@ TEST_F(Rules, ABannedDriverIsAskedToLeaveThenCutOffAndKeptOut) {
     EXPECT_TRUE(netComm->players->GetPlayerInfoOfNode(id));
     now = 3.1;
     EXPECT_TRUE(TickUntil([&] { return !tom->Slot().IsInUse(); }));
+    EXPECT_TRUE(ann->TakeSlot()) << "an administrator may have the same address";
 
     Guest again("Other", 5);
     EXPECT_FALSE(again.Connect(PlayerKind::driver));

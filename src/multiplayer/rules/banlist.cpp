@@ -4,6 +4,7 @@
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "multiplayer/dedicated/dedicatedserver.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/kicks.h"
 #include "multiplayer/session/netopponents.h"
@@ -97,6 +98,8 @@ void BanList::AddBan(const BanEntry& player) {
 }
 
 bool BanList::TurnAway(int node, std::string_view name, int16_t uniqueId) {
+    // He may have banned somebody behind the same router, and would be out himself with the next session.
+    if (dedicatedServer->IsAdministrator(node)) return false;
     const BanEntry player = Describe(node, name, uniqueId);
     if (std::ranges::none_of(entries, [&](const BanEntry& entry) { return entry.Recognises(player); }))
         return false;
