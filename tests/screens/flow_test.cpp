@@ -148,11 +148,14 @@ TEST(MenuFlow, ASessionThatEndsFromOutsideTakesItsPagesWithIt) {
     EXPECT_EQ(menus.Page(), "KV2_MAIN");
     EXPECT_FALSE(dynMan->keepCurrentField);
 
-    menus.Screens().FindPage("KV2_MAIN")->SetName("NEW");  // as when the builder has deleted it
+    // As when the builder has deleted them.
+    menus.Screens().FindPage("KV2_MAIN")->SetName("NEW");
+    menus.Screens().FindPage("MONITORPAGE")->SetName("NEW MONITOR");
     menus.StartSession();
+    EXPECT_EQ(menus.Page(), "NEW MONITOR");
     menus.LeaveSession();
     menus.Wait(0.1f);
-    EXPECT_EQ(menus.Page(), "NEW") << "the first that there is";
+    EXPECT_EQ(menus.Page(), "NEW");
 }
 
 TEST(MenuFlow, ALostConnectionEndsOnlyTheSessionThatHadIt) {

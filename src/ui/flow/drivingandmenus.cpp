@@ -103,11 +103,13 @@ void GiveUpRace(VehicleSlot* player, bool abandon) {
     }
 }
 
+bool IsOfSession(const Options_Layer& layer) { return layer.GetName().starts_with("SESSION"); }
+
 // Their pages need the session, which may also have been ended by the host.
 void LeaveSessionLayers(Options_Screens& screens) {
     bool wasShown = false;
     for (const Options_Layer* layer : std::vector(screens.GetLayerStack())) {
-        const bool ofSession = layer->GetName().starts_with("SESSION");
+        const bool ofSession = IsOfSession(*layer);
         if (layer->GetType() == Options_Layer::normal) wasShown = ofSession;
         if (ofSession) screens.RemoveLayerFromStack(*layer);
     }
@@ -211,11 +213,15 @@ void EnterMonitor(bool showMonitorPage) {
 }
 
 void ShowSessionPage() {
-    if (!optionsScreens) return;
-    if (game->GameMode() == grandPrixMode || game->GameMode() == championshipMode)
-        optionsScreens->GoToPage("MONITORPAGE");
-    if (game->GameMode() == multiplayerMode)
-        optionsScreens->GoToPage(netComm->IsHosting() ? "MPHOSTGRID" : "MPCLIENTGRID");
+    const int32_t mode = game->GameMode();
+    const bool online = mode == multiplayerMode;
+    if (!optionsScreens || !(online || mode == grandPrixMode || mode == championshipMode)) return;
+    const char* const page = !online ? "MONITORPAGE" : netComm->IsHosting() ? "MPHOSTGRID" : "MPCLIENTGRID";
+    if (optionsScreens->GoToPage(page)) return;
+    // The builder may have deleted it, and other pages lead neither to the car nor out of the session.
+    for (const auto& layer : optionsScreens->layers)
+        if (IsOfSession(*layer) && !layer->pages.empty())
+            return void(optionsScreens->ShowPage(layer->pages[0].get()));
 }
 
 void ReturnToMonitorMenus() {
