@@ -254,6 +254,42 @@ TEST(Crash, WhatStandsBetweenACarsWheelAndItsBodyDoesNotHoldIt) {
     }
 }
 
+TEST(Crash, CarsInEachOtherAndInAWallAreNotThrownUp) {
+    struct Place {
+        float x, z, heading;  // m from the wall
+    };
+    constexpr struct {
+        float speed;  // m/s along the wall
+        Place cars[3];
+    } heaps[] = {
+        {8, {{-1.2774f, 1.6883f, 1.9906f}, {-0.8275f, 1.5474f, 2.1310f}, {-1.3507f, 1.1981f, 1.8691f}}},
+        {40, {{0.8925f, 1.4038f, 1.9606f}, {1.4535f, 1.0143f, 1.4914f}, {-0.7100f, 0.8836f, 1.4431f}}},
+        {40, {{-0.4342f, 1.5303f, 1.3655f}, {1.2582f, 0.5370f, 1.1247f}, {-1.8247f, 0.7453f, 1.4951f}}},
+    };
+    ProvingGround ground;
+    ground.wallHeight = 1;
+    ground.Open();
+    for (const auto& heap : heaps) {
+        SCOPED_TRACE(&heap - heaps);
+        for (int i = 0; i < 3; ++i) {
+            Renew(ground, i);
+            const Place& place = heap.cars[i];
+            ground.Put(i, {place.x, 0, ground.wallZ + place.z}, 0, place.heading);
+            ground.Car(i).SetVelocity({-heap.speed, 0, 0});
+        }
+        float highest = 0, lowest = 1;
+        ground.DriveUntil(1.5, [&] {
+            for (int i = 0; i < 3; ++i) {
+                highest = std::max(highest, ground.Car(i).position.y);
+                lowest = std::min(lowest, ground.Car(i).position.y);
+            }
+            return false;
+        });
+        EXPECT_LT(highest, 1.5);
+        EXPECT_GT(lowest, 0);
+    }
+}
+
 TEST(Placing, ACarSetToASpeedAfterABendRollsOn) {
     ProvingGround ground;
     ground.Open();

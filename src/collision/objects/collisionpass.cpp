@@ -9,6 +9,7 @@
 #include "collision/objects/objectposes.h"
 #include "collision/objects/searchgrid.h"
 #include "collision/objects/wallmarks.h"
+#include "collision/trackheight.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "physics/contact.h"
@@ -187,10 +188,15 @@ class ContactPass {
             const auto touching = second ? &CollisionPart::objectContacts : &CollisionPart::trackContacts;
             Grow(*first, touching);
             if (second) Grow(*second, touching);
+            const size_t before = contacts.size();
             ForShapes(*first, touching, [&, other = second](const Shape& shape) {
                 if (!other) return Free(shape, {.mesh = &TrackCollisionMesh});
                 ForShapes(*other, touching, [&](const Shape& otherShape) { Free(shape, otherShape); });
             });
+            if (!second || contacts.size() == before) continue;
+            // Nor may the contacts that they have anyway give them speed.
+            for (Contact& contact : contacts)
+                if (contact.first == first && contact.second == second) contact.constraint.allowance = 0;
         }
         slowPairs.clear();
     }
@@ -214,10 +220,22 @@ class ContactPass {
             if (contact.depth > shell + atOnce)
                 contact.secondPoint +=
                     second.mesh->orientation.TransposeTimes(contact.normal * (contact.depth - atOnce));
+            if (second.body && !TurnAlongRoad(contact.normal, *first.body)) continue;
             if (!second.body) LetGo(first);
             second.body ? Add(contact, first, second) : AddOfTrack(contact, first);
             contacts.back().constraint.allowance = 0;
         }
+    }
+    // Cars are taken apart along the road: it throws up whoever is pressed into it. False when the contact is
+    // more above than beside the other.
+    static bool TurnAlongRoad(Vec3d& normal, const pmRigidBody& body) {
+        constexpr double reach = 1, least = 0.5;  // m, and the part of the normal that must remain
+        const GroundHit ground = QueryTrackGroundHeight(body.position, reach);
+        if (!ground) return true;
+        normal -= ground.normal * Dot(normal, ground.normal);
+        if (normal.Length() < least) return false;
+        normal = normal.Normalized();
+        return true;
     }
     // A part that has come out on the far side of a thin wall must not be held there.
     void LetGo(const Shape& caught) {
