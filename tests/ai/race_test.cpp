@@ -159,7 +159,7 @@ TEST(Racing, TheSafetyCarAndItsQueueDriveRoundAPersonWhoHasParkedOnTheLine) {
             seen |= std::ranges::count(first->aiDriver->traffic.neighbours, &dynMan->GetSafetyCar(),
                                        &Neighbour::neighbourCar) > 0;
     };
-    ASSERT_TRUE(session.RunUntil([] { return steward->GetLeaderLaps() == 4; }, 250));
+    ASSERT_TRUE(session.RunUntil([] { return steward->caution.state == YellowState::none; }, 250));
     EXPECT_LT(hardestKnock, 4);  // a touch at walking pace
     EXPECT_TRUE(seen) << "who catches up would run into the safety car";
 }
