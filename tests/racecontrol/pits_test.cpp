@@ -248,7 +248,7 @@ TEST(PitStop, ABeginnerWhoNeedsThePitsGetsInAndOut) {
         double steering;
         bool comesIn;
     } cases[] = {
-        {"asks for a stop", true, noPenalty, 0, true},
+        {"asks for a new front wing", true, noPenalty, 0, true},
         {"has a penalty and steers to the pits", false, driveThruPenalty, 1, true},
         {"has a penalty, and time to serve it", false, driveThruPenalty, 0, false},
         {"steers through the bend before the pits", false, noPenalty, 1, false},
@@ -262,7 +262,7 @@ TEST(PitStop, ABeginnerWhoNeedsThePitsGetsInAndOut) {
         VehiclePitState& pit = session.Pit();
         if (penalty != noPenalty) session.Scoring().GivePenalty({}, penalty);
         session.Put(-700, 40);
-        if (asks) pit.RequestPitStop();
+        if (asks) session.Car().DetachPart(Vehicle::frontWingPart), pit.RequestPitStop();
         TestWheel wheel;
         session.beforeStep = [&] { wheel.Drive(pit.inPitLane ? 0 : steering, 1, 0); };
         const auto isBeyondEntry = [&] { return pit.inPitLane || session.Car().GetLapDistance() < 100; };
@@ -275,6 +275,31 @@ TEST(PitStop, ABeginnerWhoNeedsThePitsGetsInAndOut) {
             EXPECT_TRUE(session.Scoring().penalties.IsEmpty());
             EXPECT_EQ(session.Car().lastImpact.time, 0) << "it has touched nothing";
         }
+        session.beforeStep = {};
+    }
+}
+
+TEST(PitStop, ABeginnerStaysOutWhoTakesHisRequestBackOrFindsThePitsClosed) {
+    constexpr float besideEntry = -480;  // m
+    RuleSession session(Rules{{"ClosePits", "1"}});
+    playerFile->steeringHelp.SetClamped(3), playerFile->brakeHelp.SetClamped(2);
+    session.StartRace(0, 9);
+    VehiclePitState& pit = session.Pit();
+    const auto isPast = [&](float place) {
+        return field::ShorterWay(session.Car().GetLapDistance() - place) > 0;
+    };
+    for (const bool closed : {false, true}) {
+        SCOPED_TRACE(closed);
+        if (closed) steward->ApplyYellowFlag(YellowState::pending, false);
+        session.Put(-700, 40);
+        pit.RequestPitStop();
+        TestWheel wheel;
+        session.beforeStep = [&] { wheel.Drive(0, 1, 0); };
+        ASSERT_TRUE(session.RunUntil([&] { return isPast(besideEntry); }, 40));
+        if (!closed) pit.CancelRequest();
+        EXPECT_TRUE(session.RunUntil([&] { return isPast(100); }, 40));
+        EXPECT_EQ(pit.state, closed ? PitStatus::requested : PitStatus::none);
+        EXPECT_EQ(session.Car().lastImpact.time, 0) << "it has touched nothing";
         session.beforeStep = {};
     }
 }

@@ -1,6 +1,6 @@
 // Driver aids that know the track: braking and steering help, and turning a spun car round. What drives
 // without the driver is in autopilot.cpp.
-#include "ai/driver/aidriver.h"
+#include "ai/driver/driving.h"
 #include "ai/path/aidatabase.h"
 #include "ai/path/waypoint.h"
 #include "foundation/units.h"
@@ -79,46 +79,57 @@ bool SteersTowards(int lane, const Waypoint& from, double ownSteering) {
     return false;
 }
 
-// The path to follow at forks. Who has asked for a stop is led into the pits. For a penalty nobody asks: who
-// has one to serve steers towards them.
+// The path to follow at forks. Who has asked for a stop is led into the pits, unless they are closed. For a
+// penalty nobody asks: who has one to serve steers towards them.
 int ChooseBranch(const VehicleSlot* slot, const Waypoint& from, double ownSteering) {
     if (!slot) return Waypoint::mainPath;
     const int lane = slot->aiDriver->route.pitLaneId;
+    const VehiclePitState& pit = *slot->pitState;
     const bool servesPenalty = steward->caution.state == YellowState::none &&
-                               slot->scoring->penalties.GetNextInPits().kind != noPenalty &&
-                               SteersTowards(lane, from, ownSteering);
-    return slot->pitState->WantsStop() || servesPenalty ? lane : int(Waypoint::mainPath);
+                               slot->scoring->penalties.GetNextInPits().kind != noPenalty;
+    const bool isLedIn = pit.WantsStop() && pit.CanPitNow();
+    const bool comesIn = isLedIn || ((pit.WantsStop() || servesPenalty) &&
+                                     (from.branchId == lane || SteersTowards(lane, from, ownSteering)));
+    return comesIn ? lane : int(Waypoint::mainPath);
+}
+
+// m from a waypoint to where the pit lane's speed limit begins, if that lies ahead.
+std::optional<double> FindSpeedLimit(const Waypoint& from, int branch) {
+    const Waypoint* at = &from;
+    double distance = 0;
+    for (int i = 0; i < forksSeenWithin && !at->IsChainEnd(); ++i) {
+        if (at->specialEvent == Waypoint::speedLimit) return distance;
+        distance += double(at->segmentLength);
+        at = AIDriver::NextWaypointOnRoute(branch, *at);
+    }
+    return {};
 }
 
 // Where the path goes on from a waypoint: into the pit lane, or past it. The road lies beside the lane's
-// beginning, and a driver who steers past it has changed his mind.
+// beginning. Who steers past it has changed his mind, and so has who takes back his request on the road.
 const Waypoint& ChooseWay(const Waypoint& waypoint, int branch, const Vec3d& position) {
-    constexpr double clearlyNearer = 4;  // m
+    constexpr float clearlyNearer = 4, halfWidth = 1;  // m
     const Waypoint* const next = AIDriver::NextWaypointOnRoute(branch, waypoint);
     if (next != waypoint.next) return *next;
     const Waypoint* const road = waypoint.branch;
     if (waypoint.branchId == Waypoint::mainPath || !road || road->branchId != Waypoint::mainPath)
         return waypoint;
-    const auto aside = [&](const Waypoint& at) {
-        return std::fabs(Dot(position - Vec3d(at.position), Vec3d(at.perpendicular)));
-    };
-    return aside(waypoint) - aside(*road) > clearlyNearer ? *road : waypoint;
+    const auto lateral = [&](const Waypoint& at) { return LateralPositionAt(at, Vec3(position)); };
+    const bool steersPast = std::fabs(lateral(waypoint)) - std::fabs(lateral(*road)) > clearlyNearer;
+    const bool staysOut = branch == Waypoint::mainPath &&
+                          DistanceOffRoad(*road, lateral(*road)) < -halfWidth &&
+                          FindSpeedLimit(waypoint, branch);
+    return steersPast || staysOut ? *road : waypoint;
 }
 
 // m/s at which the car is slow enough by where the pit lane's speed limit begins.
 double FindSpeedIntoPits(const PlaceOnPath& place, int branch) {
-    constexpr double deceleration = 5;  // m/s²
-    const Waypoint* at = place.waypoint;
-    double distance = -place.along * double(at->segmentLength);
-    for (int i = 0; i < forksSeenWithin && !at->IsChainEnd(); ++i) {
-        if (at->specialEvent == Waypoint::speedLimit) {
-            const double limit = double(steward->rules.pitSpeedLimit);
-            return std::sqrt(limit * limit + 2 * deceleration * std::max(distance, 0.0));
-        }
-        distance += double(at->segmentLength);
-        at = AIDriver::NextWaypointOnRoute(branch, *at);
-    }
-    return std::numeric_limits<double>::infinity();
+    constexpr double deceleration = 3;  // m/s²: so a car that has lost its wing makes the turn, too
+    const std::optional<double> distance = FindSpeedLimit(*place.waypoint, branch);
+    if (!distance) return std::numeric_limits<double>::infinity();
+    const double limit = double(steward->rules.pitSpeedLimit);
+    const double left = *distance - place.along * double(place.waypoint->segmentLength);
+    return std::sqrt(limit * limit + 2 * deceleration * std::max(left, 0.0));
 }
 
 }  // namespace
@@ -164,9 +175,12 @@ void HighDetailVehicle::FollowPath(StepInput& input) {
     if (!waypoint) return;
     const int branch =
         specialControl ? Waypoint::mainPath : ChooseBranch(owner, *waypoint, unfilteredSteering);
+    const bool turnsBack = waypoint->branchId != Waypoint::mainPath;
     // The next search goes on from there.
     waypoint = pathWaypoint.waypoint = &ChooseWay(*waypoint, branch, chassis->position);
     PlaceOnPath place(*waypoint, chassis->position);
+    if (turnsBack && waypoint->branchId == Waypoint::mainPath)
+        besideLine = place.offset - LineLateral(*waypoint);  // and from there gently to the line
     const bool headsForPits = branch != Waypoint::mainPath || waypoint->branchId != Waypoint::mainPath;
     if (headsForPits && owner && !owner->pitState->inPitLane)
         place.speed = std::min(place.speed, FindSpeedIntoPits(place, branch));
