@@ -5,6 +5,7 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
+#include "game/game.h"
 #include "game/physicsthread.h"
 #include "hud/onscreen.h"
 #include "racecontrol/pits/pitcrew.h"
@@ -23,11 +24,12 @@ void ShowForSession(VehicleSlot& slot) {
     if (seen != slot.shown) slot.SetShown(seen);
 }
 
-// Who has not chosen any tyres goes out on those for the weather, as the others do. The garage shows them.
+// Who has not chosen any tyres goes out on those for the weather, as the others do. The garage shows them. At
+// somebody else's server the weather is not known yet: the plan here is the player's own.
 void ChooseTyresForWeather(VehicleSlot& slot) {
     SetupSelection& selection = setupSelection;
     const TireBrand* const brand = slot.vehicle->tireBrand;
-    if (!brand || replayMan->replayLoaded || !selection.CurrentSetupFile.empty() ||
+    if (!brand || !game->HasAuthority() || replayMan->replayLoaded || !selection.CurrentSetupFile.empty() ||
         selection.ImposedSetupFreeSettings != SetupSelection::everythingFree)
         return;
     const std::array tyres{&PlayerGarageSetup.general[GarageSetup::FrontTireCompound],

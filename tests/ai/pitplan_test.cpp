@@ -276,6 +276,9 @@ TEST_F(PitPlanning, SoDoesThePlayerWhoHasNotChosenAnyHimself) {
     EXPECT_TRUE(player.vehicle->tireBrand->compounds[size_t(wet)].WetWeather);
     PlayerGarageSetup.SetValue(3, GarageSetup::Fuel);
     EXPECT_EQ(start(0), own);
+    game->SetSessionMode(Game::sessionModeClient);
+    EXPECT_EQ(start(100), own) << "the weather is the host's";
+    game->SetSessionMode(Game::sessionModeAuthority);
     EXPECT_EQ(start(100), wet);
     for (const int tyres : {GarageSetup::FrontTireCompound, GarageSetup::RearTireCompound})
         PlayerGarageSetup.SetValue(own, tyres);
