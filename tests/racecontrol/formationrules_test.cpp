@@ -122,6 +122,16 @@ TEST(FormationRules, WhoDroppedBackHasHisGridPlaceAgainWhenTheLapIsCutShort) {
     EXPECT_FALSE(trackOrder.IsLast(session.Slot()));
 }
 
+TEST(FormationRules, WhoIsPutBesideThePitEntryWhenTheLapIsCutShortStaysOnTheRoad) {
+    RuleSession session;
+    session.SelectTrack("Rookmoor");
+    ASSERT_NO_FATAL_FAILURE(LoadRollingStart(session, 25));
+    steward->SkipFormationWithRunningStart();
+    session.Run(8);
+    for (const VehicleSlot& slot : field::Slots() | std::views::drop(1))
+        EXPECT_FALSE(slot.pitState->inPitLane) << slot.gridNumber;
+}
+
 TEST(FormationRules, InTheFormationLapTheLinesAreNamedByTheirSideOfTheGrid) {
     RuleSession session;
     playerFile->startingPos.SetClamped(1);

@@ -67,12 +67,21 @@ const Waypoint* FindLaneBeyondWall(const AIDriver& driver) {
     return nearest && nearest->branchId == driver.route.pitLaneId ? nearest : nullptr;
 }
 
+// Beside the pit entry the way into the pits may be nearer, though the car is on the road and stays there.
+Waypoint* FindWayOn(const AIDriver& driver) {
+    Waypoint* const nearest = aiDatabase->FindNearestWaypoint(driver.place.position, nullptr);
+    const VehiclePitState& pit = *driver.slot->pitState;
+    Waypoint* const road =
+        nearest && !pit.inPitLane && !pit.WantsStop() ? MainPathPartnerOf(*nearest) : nullptr;
+    return road ? road : nearest;
+}
+
 Tracking TrackWaypoints(AIDriver& driver) {
     DriverRoute& route = driver.route;
     const Vec3& position = driver.place.position;
     Waypoint* const ahead = route.Ahead();
     if (!ahead || !route.Behind()) {
-        Waypoint* nearest = aiDatabase->FindNearestWaypoint(position, nullptr);
+        Waypoint* nearest = FindWayOn(driver);
         if (nearest && !nearest->IsChainEnd() && Dot(position - nearest->position, DirectionAt(*nearest)) > 0)
             nearest = nearest->next;
         return StartAt(route, nearest);
