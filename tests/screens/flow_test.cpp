@@ -263,12 +263,15 @@ TEST(MenuFlow, AnotherPackageOfMenusIsTakenUpAndPutAway) {
 
 TEST(MenuFlow, LeavingARaceRetiresTheCarAndWithoutAPictureNothingIsAsked) {
     GameMenus menus;
-    DriveRace(menus);
+    GoToRace(menus);
+    ASSERT_TRUE(optionsScreens->GoToPage("GARAGE_GENERAL"));
+    menus.Drive();
     EXPECT_FALSE(game->IsPaused());
     menus.Key(ScanCode::escape);
     menus.Wait(0.2f);
     EXPECT_TRUE(options->monitorMode);
     EXPECT_EQ(dynMan->GetPlayerSlot()->scoring->finishStatus, retiredVehicle);
+    EXPECT_EQ(menus.Page(), "MONITORPAGE") << "not the setup of a car that is out";
 }
 
 TEST(MenuFlow, GettingIntoTheCarEndsAReplayAtTheMonitor) {

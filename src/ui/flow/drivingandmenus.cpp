@@ -155,6 +155,8 @@ void GoToOptions(bool abandon) {
         SetDrivingViews(false);
         forceFeedback->ResetEffects();
         VehicleSlot* player = GetActivePlayer();
+        const bool mayDriveOn =
+            !player || (player->scoring->IsRunning() && !(abandon && game->IsRaceSession()));
         GiveUpRace(player, abandon);
         SetSoundServiceMode(true);
         puppetMaster->CloseAllEditors();
@@ -174,6 +176,7 @@ void GoToOptions(bool abandon) {
         cameraManager->SetFreeLook(false);
         FadeScreenIn(0);
         RequestTvOverlayPage(noTvOverlayPage);
+        if (!mayDriveOn) ShowSessionPage();  // with the results; he may have left from the garage's pages
         if (optionsScreens)
             menuResult = MenuResult::stay;
         else
