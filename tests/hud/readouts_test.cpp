@@ -135,6 +135,15 @@ TEST(Readouts, ShowUnitsSplitsAndLampsOfTheViewedCar) {
     EXPECT_EQ(GetShiftLightMask(), 0xFFFFu);
 }
 
+TEST(Readouts, TheOnlyLapOfARaceEndsUnderTheChequeredFlagButDoesNotBeginSo) {
+    Session session;
+    session.SetUpRace(0, 1);
+    ASSERT_TRUE(session.Load());  // on the grid, just before the line
+    EXPECT_FALSE(IsLampOn(LampKind::CheckeredFlagActive));
+    session.Slot().scoring->lapTiming = lapTimed;
+    EXPECT_TRUE(IsLampOn(LampKind::CheckeredFlagActive));
+}
+
 TEST(Readouts, GapsAfterTheFlagAreThoseOfTheFinish) {
     Session session;
     session.SetUpRace(1, 3);

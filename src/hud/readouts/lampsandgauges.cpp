@@ -33,7 +33,10 @@ const VehicleScoring& Score() { return *Viewed().scoring; }
 bool IsPlayerViewed() { return &Viewed() == dynMan->GetPlayerSlot(); }
 float ToFahrenheit(float celsius) { return (celsius + 40) * 1.8f - 40; }
 float GetFuelFraction() { return Car().fuelCapacity > 0 ? Car().fuel / Car().fuelCapacity : 0; }
-bool IsBeforeLine() { return Car().GetLapDistance() > aiDatabase->lap_length - nearLine; }
+// On the grid it has not driven the lap that ends there.
+bool IsBeforeLine() {
+    return Score().lapTiming != lapNotTimed && Car().GetLapDistance() > aiDatabase->lap_length - nearLine;
+}
 
 // A replay moves only what is drawn of a vehicle.
 bool IsReplayed(const Vehicle& car) { return car.frameState.controlMode == replayPlayback; }
