@@ -1,5 +1,6 @@
 // Offences as they happen on the track, what each costs, and how that is served or what ignoring it brings.
 #include "ai/driver/aidriver.h"
+#include "hud/messagecenter.h"
 #include "racecontrol/rulesession.h"
 #include "racecontrol/trackorder.h"
 
@@ -272,6 +273,10 @@ TEST(Penalties, OneThatIsOpenAtTheFlagCostsItsTimeAndThatOfThePitLane) {
     session.Lap();
     EXPECT_EQ(session.Scoring().finishStatus, finishedVehicle);
     EXPECT_NEAR(session.Scoring().finishTime, 122 + 35, 0.1);
+    session.Run(0.1);
+    EXPECT_TRUE(std::ranges::any_of(messageCenter.messages.GetLines(), [](const MessageLine& line) {
+        return line.text == "Penalty Not Served: 35 Seconds Added";
+    }));
     session.Scoring().RequestServePenalty(stopGoPenalty, true);
     session.Step();
     EXPECT_NEAR(session.Scoring().finishTime, 122, 0.1) << "the steward has taken it back";

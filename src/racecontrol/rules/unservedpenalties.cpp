@@ -49,6 +49,8 @@ void ChargeUnservedPenalty(VehicleScoring& scoring, Penalty& penalty) {
     scoring.finishTime += float(seconds);
     penalty.chargedSeconds += seconds;
     penalty.chargedLaps += losesLap;
+    if (scoring.slot->IsPlayer())  // he drops behind cars that he has beaten to the line
+        field::ShowMessage(FormatText("Penalty Not Served: %d Seconds Added", seconds));
     AddResultsStreamEntry(
         "Penalty", {},
         losesLap
