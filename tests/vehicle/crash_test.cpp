@@ -290,6 +290,21 @@ TEST(Crash, CarsInEachOtherAndInAWallAreNotThrownUp) {
     }
 }
 
+TEST(Crash, WhoHasLandedInAnotherCarSlidesDownBesideIt) {
+    constexpr float aside = 0.1f, onWheels = 0.2f;  // m
+    ProvingGround ground;
+    ground.Open();
+    Vehicle &upper = ground.Car(ProvingGround::full), &lower = ground.Car(2);
+    for (const float above : {0.4f, 0.5f, 0.6f}) {  // m: its floor is below the other's top
+        Renew(ground, ProvingGround::full), Renew(ground, 2);
+        ground.Put(2, {});
+        ground.Put(ProvingGround::full, {});
+        upper.SetReferencePose({}, lower.GetReferencePosition() + Vec3(aside, above, 0), false);
+        ground.Run(2);
+        EXPECT_LT(upper.position.y, lower.position.y + onWheels) << above;
+    }
+}
+
 TEST(Placing, ACarSetToASpeedAfterABendRollsOn) {
     ProvingGround ground;
     ground.Open();

@@ -220,7 +220,9 @@ class ContactPass {
             if (contact.depth > shell + atOnce)
                 contact.secondPoint +=
                     second.mesh->orientation.TransposeTimes(contact.normal * (contact.depth - atOnce));
-            if (second.body && !TurnAlongRoad(contact.normal, *first.body)) continue;
+            if (second.body && !TurnAlongRoad(contact.normal, *first.body) &&
+                !SlideDown(contact, first, second))
+                continue;
             if (!second.body) LetGo(first);
             second.body ? Add(contact, first, second) : AddOfTrack(contact, first);
             contacts.back().constraint.allowance = 0;
@@ -235,6 +237,21 @@ class ContactPass {
         normal -= ground.normal * Dot(normal, ground.normal);
         if (normal.Length() < least) return false;
         normal = normal.Normalized();
+        return true;
+    }
+    // Who has landed in another car slides down beside it. False for cars that are at one height.
+    static bool SlideDown(CollisionContact& contact, const Shape& first, const Shape& second) {
+        constexpr double landed = 0.15, same = 0.01;  // m between the middles: upwards, along the road
+        constexpr double reach = 1, atOnce = 0.05;    // m
+        const Vec3d up = QueryTrackGroundHeight(first.body->position, reach).normal;
+        const Vec3d between = second.body->position - first.body->position;
+        const double height = Dot(between, up);
+        if (std::fabs(height) < landed) return false;
+        const Vec3d aside = between - up * height;
+        contact.normal = aside.Length() > same ? aside.Normalized() : MakeOrthonormalBasis(up).p1;
+        const Vec3d point = first.mesh->orientation * contact.firstPoint + first.mesh->position;
+        contact.secondPoint =
+            second.mesh->orientation.TransposeTimes(point - contact.normal * atOnce - second.mesh->position);
         return true;
     }
     // A part that has come out on the far side of a thin wall must not be held there.
