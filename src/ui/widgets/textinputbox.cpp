@@ -172,6 +172,8 @@ bool Options_TextInputBox::Type(unsigned char character) {
 }
 
 void Options_TextInputBox::Enter() {
+    // A name that the actions need is still to be typed: without the keys nobody could.
+    if (stopOnActionResult && text->empty() && !givenUp) return;
     if (!keepFocus) {
         EndEditing();
         screens->ReleaseKeyFocus();
