@@ -29,19 +29,6 @@ bool IsUtf8(std::string_view text) {
     return true;
 }
 
-// A name as a new file gets it: in UTF-8, like those of all other programs. One from the command line or a
-// dialog may be in it already.
-std::string MakeDiskName(std::string_view name) {
-    if (IsUtf8(name)) return std::string(name);
-    std::string result;
-    for (const char letter : name) {
-        const auto byte = uint8_t(letter);
-        if (byte >= 0x80) result += char(0xc0 | byte >> 6);
-        result += char(byte < 0x80 ? byte : 0x80 | (byte & 0x3f));
-    }
-    return result;
-}
-
 // The folder's entry that equals the name without regard to case; empty when there is none. The folder may be
 // one that cannot be listed.
 std::string FindEntry(const std::string& folder, const std::string& name) {
@@ -49,7 +36,7 @@ std::string FindEntry(const std::string& folder, const std::string& name) {
         return access((folder + entry).c_str(), F_OK) == 0;
     };
     if (isThere(name)) return name;
-    if (const std::string made = MakeDiskName(name); made != name && isThere(made)) return made;
+    if (const std::string made = Utf8Text(name); made != name && isThere(made)) return made;
     DIR* directory = opendir(folder.empty() ? "." : folder.c_str());
     if (!directory) return {};
     const std::string wanted = ProgramName(name);
@@ -64,6 +51,18 @@ std::string FindEntry(const std::string& folder, const std::string& name) {
 }
 
 }  // namespace
+
+// One from the command line or a dialog may be in UTF-8 already.
+std::string Utf8Text(std::string_view text) {
+    if (IsUtf8(text)) return std::string(text);
+    std::string result;
+    for (const char letter : text) {
+        const auto byte = uint8_t(letter);
+        if (byte >= 0x80) result += char(0xc0 | byte >> 6);
+        result += char(byte < 0x80 ? byte : 0x80 | (byte & 0x3f));
+    }
+    return result;
+}
 
 std::string ProgramName(std::string_view diskName) {
     std::string name;
@@ -98,7 +97,7 @@ std::string DiskPath(std::string_view path) {
         if (element.empty()) continue;
         const std::string entry = isThere ? FindEntry(found, element) : "";
         isThere = !entry.empty();
-        found += isThere ? entry : MakeDiskName(element);
+        found += isThere ? entry : Utf8Text(element);
         if (end < result.size()) found += '/';
     }
     return found;

@@ -8,5 +8,7 @@ namespace platform {
 
 // The name as texts of the program have it: in Latin-1, if that has all its letters.
 [[nodiscard]] std::string ProgramName(std::string_view diskName);
+// And back: a text of the program in UTF-8, as files, the terminal and the desktop have it.
+[[nodiscard]] std::string Utf8Text(std::string_view text);
 
 }  // namespace platform

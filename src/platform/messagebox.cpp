@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "platform/filename.h"
 #include "platform/window.h"
 
 namespace platform {
@@ -14,7 +15,7 @@ bool IsUnattended() {
 }
 
 void ShowMessageBox(std::string_view text, std::string_view caption) {
-    const std::string message(text), title(caption);
+    const std::string message = Utf8Text(text), title = Utf8Text(caption);
     // Without a person there, or when the box cannot be shown, the text goes to the terminal.
     if (IsUnattended() || SDL_ShowSimpleMessageBox(0, title.c_str(), message.c_str(), nullptr) != 0)
         std::fprintf(stderr, "%s: %s\n", title.c_str(), message.c_str());

@@ -28,6 +28,12 @@ TEST(Window, OpensPlacesAndCloses) {
     EXPECT_FALSE(platform::Window::CreateSplash("BM, but no picture"));
 }
 
+TEST(Window, MessagesKeepTheirAccents) {
+    testing::internal::CaptureStderr();
+    platform::ShowMessageBox("M\xfcller, M\xfcnchen", "Error");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "Error: Müller, München\n");
+}
+
 TEST(Window, FitsTheMonitorsThatItsPictureIsFor) {
     using platform::Rect;
     const Rect three[] = {{0, 0, 1280, 720}, {1280, 0, 2560, 720}, {2560, 0, 3840, 720}};
