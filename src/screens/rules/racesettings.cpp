@@ -37,7 +37,8 @@ std::string ShowUsage(Mode& mode) {
 }
 
 std::string ShowDefault(const std::optional<std::string>& rule) {
-    return rule ? FormatText("Default ( %s )", rule->c_str()) : "Default ( undefined )";
+    if (!rule) return "Default ( undefined )";
+    return FormatText("%s ( %s )", TranslateText("Default").c_str(), rule->c_str());
 }
 
 // --- the field ------------------------------------------------------------------------------------
