@@ -38,6 +38,8 @@ TEST(Profiles, TheFirstStartAsksForANameAndSoDoesDeletingTheLast) {
     ASSERT_EQ(menus.Page(), "FIRST_PROFILE_PAGE");
     EXPECT_TRUE(menus.Find(APP_Unique_Button_AddProfile).IsDisabled());
     menus.Key(ScanCode::enter);  // too early: the name can still be typed
+    menus.Type("Jo");
+    menus.Key(ScanCode::escape);
     menus.Type("J Doe");
     menus.Key(ScanCode::enter);
     EXPECT_EQ(menus.Page(), "KV2_MAIN");

@@ -100,6 +100,9 @@ void OptionsTextInput::OnPageEnter() {
 // Another profile may be loaded while the page shows.
 void OptionsTextInput::UpdateInput() {
     if (plan.setting && plan.setting->current != knownSetting) ShowSetting();
+    // The first start needs a name, so it can still be typed after Escape or a click elsewhere.
+    if (type == TextInput_NewProfileName && !screens->GetKeyFocus() && page && page->escapeTarget.empty())
+        TakeKeyboardFocus();
 }
 
 void OptionsTextInput::OnCommit() {
