@@ -68,11 +68,9 @@ std::string_view UpToBlank(std::string_view value) { return value.substr(0, valu
 
 ConfigLine::Kind ConfigLine::Normalize(std::string_view line) {
     text.clear();
-    constexpr std::string_view utf8Mark = "\xEF\xBB\xBF";  // some editors begin a file with it
-    size_t i = line.starts_with(utf8Mark) ? utf8Mark.size() : 0;
-    while (i < line.size() && (IsBlank(line[i]) || IsLineEnd(line[i]))) ++i;
+    line = TrimBlanks(line);
     bool quoted = false, inParentheses = false, commented = false;
-    for (; i < line.size(); ++i) {
+    for (size_t i = 0; i < line.size(); ++i) {
         char c = line[i];
         if (IsLineEnd(c) || c == 0) break;
         if (c == '"') {

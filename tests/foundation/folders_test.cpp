@@ -62,7 +62,7 @@ TEST_F(Folders, NamesWithAccentsAreUtf8OnDiskAndThoseOfOlderVersionsAreFound) {
 TEST_F(Folders, RegistryFindsRootFoldersAndMods) {
     FolderRegistry& registry = FolderRegistry::Get();
     EXPECT_FALSE(registry.Prepare());  // no data.path
-    folder.Write("Core\\data.path", " Data/Root \r\n");
+    folder.Write("Core\\data.path", "\xEF\xBB\xBF Data/Root \r\n");
     ASSERT_TRUE(registry.Prepare());
     EXPECT_TRUE(platform::FolderExists("data\\root\\packages"));
     EXPECT_EQ(MakePath(Folder::vehicles, "wren.veh"), "Data\\Root\\Forgeyard\\Vehicles\\wren.veh");

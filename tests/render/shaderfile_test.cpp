@@ -76,6 +76,7 @@ TEST(ShaderFile, ReadsStagesConstantsAndLevels) {
             "  PASS=(1) {\n   VERTEXSHADER=\"default\" {\n   }\n   PIXELSHADER=\"one\" {\n   }\n  }\n }\n"
             " SHADERLEVEL=(0) {\n  PASS=(0) {\n   VERTEXSHADER=\"default\" {\n   }\n"
             "   PIXELSHADER=\"default\" {\n   }\n  }\n }\n}\n",
+        "\xEF\xBB\xBF"
         "float4 one() : COLOR { return 1; }\n"
         "float4 vsTwo(float4 p : POSITION) : POSITION { return p; }\n");
     ASSERT_EQ(files.device.Create(), 0) << GetEngineError().text;

@@ -12,7 +12,7 @@ using testing::HasSubstr;
 TEST(SceneFileReader, ReadsLinesAndValues) {
     SceneFileReader reader;
     reader.OpenText(
-        "  View = Main , Two  {  // a comment\r\n"
+        "\xEF\xBB\xBF  View = Main , Two  {  // a comment\r\n"
         "\n"
         "POS=(1.5, -2 ,3) Name=\"c:\\a b\"\n"
         "Size=100\n"

@@ -68,10 +68,7 @@ void SceneFileReader::SkipBlock() {
 }
 
 SceneFileReader::Kind SceneFileReader::Normalize(std::string_view raw) {
-    if (raw.ends_with('\r')) raw.remove_suffix(1);
-    while (!raw.empty() && (raw.front() == ' ' || raw.front() == '\t')) raw.remove_prefix(1);
-    raw = raw.substr(0, raw.find("//"));
-    while (raw.ends_with(' ')) raw.remove_suffix(1);
+    raw = TrimBlanks(raw.substr(0, raw.find("//")));
     if (raw.empty()) return empty;
 
     // Keys in upper case, values as written, and no blanks around "=" and after ",".
