@@ -144,8 +144,6 @@ TEST_F(NetHost, WhoComesWithOthersGetsAVehicleInHisTurnAndNoneWhenHeHasGone) {
 }
 
 TEST_F(NetHost, WhoStillWaitsForHisVehicleWhenTheRaceBeginsDrivesInIt) {
-    playerFile->runWarmup.SetClamped(true);
-    netComm->changes->ChangeSession(SessionNumber::warmup);
     Guest ada{"Ada", 1}, ben{"Ben", 2};
     for (Guest* guest : {&ada, &ben}) {
         ASSERT_TRUE(guest->Connect(PlayerKind::driver));
@@ -153,7 +151,9 @@ TEST_F(NetHost, WhoStillWaitsForHisVehicleWhenTheRaceBeginsDrivesInIt) {
         ASSERT_TRUE(Offer(MakeNetEvent(sys, SystemEvent::PlayerReady, ready), *guest));
     }
     ASSERT_EQ(netComm->players->GetSlotOfNode(ben.Id()), PlayerTable::noSlot);
-    netComm->changes->ChangeSession(SessionNumber::race);
+    // He has no time to say anything in the warm-up.
+    for (const int session : {SessionNumber::warmup, SessionNumber::race})
+        netComm->changes->ChangeSession(session);
     EXPECT_TRUE(ben.TakeSlot());
 }
 

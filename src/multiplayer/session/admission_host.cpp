@@ -69,8 +69,8 @@ void SendPlayerVerify(int node, int slot) {
 
 void Admission::BeginSession() {
     const bool beginsAnew = std::exchange(lastSession, game->GetSession()) == game->GetSession();
+    invited &= ~begun;  // who has not come since may still come
     begun.reset();
-    invited.reset();
     if (beginsAnew && game->IsRaceSession())
         for (const NetPlayer& player : netComm->players->GetEntries()) invited.set(size_t(player.node));
     // Those who came in time, but whose turn had not come yet. They will say again that they are ready.
