@@ -252,11 +252,19 @@ TEST_F(Rules, AnAdministratorOverrulesAsTheSettingsSay) {
     ann->Say("/vote no");
     EXPECT_EQ(dedicatedServer->votes.Describe(), "No vote in progress");
 
-    // A batch file calls the next before the last one is counted.
-    for (const char* call : {"/callvote addai", "/callvote kick Tom", "/callvote addai"})
-        ann->Send(systemEvent, SystemEvent::ChatMsg, call);
+    // A batch file's calls come together, and a new session or event doesn't end those that follow it.
+    const auto callTogether = [&](const Lines& calls) {
+        for (const std::string& call : calls)
+            ann->Send(systemEvent, SystemEvent::ChatMsg, "/callvote " + call);
+    };
+    callTogether({"nextsession", "addai", "kick Tom", "addai"});
     EXPECT_TRUE(tom->Await(systemEvent, SystemEvent::ClientKick));
     EXPECT_TRUE(TickUntil([] { return netComm->opponents->GetAICount() == 7; }));
+    callTogether({"event roo", "addai", "nextsession"});
+    EXPECT_TRUE(TickUntil([] {
+        return game->GetSession() == SessionNumber::warmup && GetCurrentTrackEntry()->name == "Rookmoor";
+    }));
+    EXPECT_EQ(netComm->opponents->GetAICount(), 1);
 }
 
 TEST_F(Rules, RightsComeWithAPasswordAndEndWithTheConnection) {

@@ -229,7 +229,7 @@ void DedicatedServer::StepSession() {
     const StepLock stepLock;  // the simulation thread runs no steps here, but it still samples the controls
     // The ticks that an overloaded server skips are a part of a vote's time too.
     const int64_t ticks = std::max<int64_t>(tickCount - std::exchange(lastVoteTick, tickCount), 1);
-    if (const auto passed = votes.Tick(float(double(ticks) * Game::stepLength))) PostCommand(*passed);
+    votes.Tick(float(double(ticks) * Game::stepLength));
     if (!game->IsRunning()) {
         game->OnStepCounted(tickCount);  // or clients would be told the time that loading has taken
         game->SetState(GameState::Run);

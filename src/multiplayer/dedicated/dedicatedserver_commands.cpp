@@ -63,6 +63,8 @@ void DedicatedServer::Execute(const DedicatedCommand& command) {
     using enum DedicatedCommand::Type;
     if (command.type == loadTrack) return HasStarted() ? ApplyEventOptions() : void(state = starting);
     if (!eventLoaded) return;
+    // What follows a new event in a batch file is about its sessions, and its AI opponents.
+    if (state == loadingEvent && command.type <= addFiveAI) return PostCommand(command);
     VehicleSlot* slot = field::Find(command.argument);
     switch (command.type) {
         case restartRace:
@@ -138,10 +140,7 @@ bool DedicatedServer::HandleChatCommand(std::string_view text, std::string_view 
     const auto call = std::ranges::find_if(voteCalls, is, &VoteCall::command);
     std::function<void()> act;
     if (call != std::end(voteCalls))
-        act = [&] {
-            if (const auto passed = votes.TakePassed()) PostCommand(*passed);
-            votes.CallVote(call->issue, node, rest);
-        };
+        act = [&] { votes.CallVote(call->issue, node, rest); };
     else if (const bool yes = is("/vote yes"); yes || is("/vote no"))
         act = [&, yes] { votes.CastVote(node, yes); };
     else if (AdminOrder::IsOrder(text))
@@ -154,6 +153,8 @@ bool DedicatedServer::HandleChatCommand(std::string_view text, std::string_view 
         return false;
     AddResultsStreamEntry("Vote", {}, FormatChatLine(text, sender));
     act();
+    // At once: an administrator's next call takes the vote's place, and a new session ends it.
+    if (const auto passed = votes.TakePassed()) PostCommand(*passed);
     return true;
 }
 

@@ -200,18 +200,14 @@ void DedicatedVoteState::ForgetNode(int node) {
     noNodes.reset(size_t(node));
 }
 
-std::optional<DedicatedCommand> DedicatedVoteState::Tick(float elapsed) {
+void DedicatedVoteState::Tick(float elapsed) {
     constexpr float countInterval = 0.334f;  // s
-    if ((sinceCount += elapsed) < countInterval) return {};
+    if ((sinceCount += elapsed) < countInterval) return;
     timer = std::max(timer - std::exchange(sinceCount, 0), -restAfterVote);
-    if (issue == none) return {};
-    if (CountYes() >= needed) return TakePassed();
-    if (CountNo() > voters - needed || timer <= 0) {
-        timer = 0;
-        ClearVote();
-        SayThatItHasFailed();
-    }
-    return {};
+    if (issue == none || (CountNo() <= voters - needed && timer > 0)) return;
+    timer = 0;
+    ClearVote();
+    SayThatItHasFailed();
 }
 
 std::optional<DedicatedCommand> DedicatedVoteState::TakePassed() {

@@ -20,10 +20,8 @@ class DedicatedVoteState {
     void CallVote(VoteIssue called, int node, std::string_view rest = {});  // what follows the command
     void CastVote(int node, bool yes, bool silent = false);
     void ForgetNode(int node);
-    // Lets that many seconds pass. Gives what is to be done when a vote has passed.
-    [[nodiscard]] std::optional<DedicatedCommand> Tick(float elapsed);
-    // The same at once, before an administrator's next call takes the vote's place.
-    [[nodiscard]] std::optional<DedicatedCommand> TakePassed();
+    void Tick(float elapsed);                                    // lets that many seconds pass
+    [[nodiscard]] std::optional<DedicatedCommand> TakePassed();  // what is to be done when a vote has passed
     [[nodiscard]] std::string Describe() const;
 
   private:
