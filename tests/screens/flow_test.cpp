@@ -153,6 +153,8 @@ TEST(MenuFlow, ASessionThatEndsFromOutsideTakesItsPagesWithIt) {
     menus.Screens().FindPage("MONITORPAGE")->SetName("NEW MONITOR");
     menus.StartSession();
     EXPECT_EQ(menus.Page(), "NEW MONITOR");
+    for (const char* button : {"Settings", "Back"}) menus.Click(button);
+    EXPECT_EQ(menus.Page(), "NEW MONITOR");
     menus.LeaveSession();
     menus.Wait(0.1f);
     EXPECT_EQ(menus.Page(), "NEW");

@@ -232,6 +232,11 @@ TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
     EXPECT_EQ(Page(), listPage);
     EXPECT_EQ(game->GameMode(), grandPrixMode);
     EXPECT_EQ(playerFile->sceneDescription.current, "Rookmoor");
+
+    Screens().FindPage("MONITOR MAXIMIZED")->SetName("NEW");  // as when the builder has deleted it
+    Choose(0);
+    Click(APP_Button_PlayReplay);
+    EXPECT_EQ(Page(), "MONITORPAGE") << "from the list there would be no way out of the replay";
     FolderRegistry::Get().replaySubFolder.clear();
 }
 

@@ -39,10 +39,7 @@ void Options_BackToMainButton::UpdateButton() {
 int Options_BasicControlNavButton::OnClick() {
     RunCode("Move control to options", this);
     if (!game->IsRunning()) return handled;
-    if (game->GameMode() == multiplayerMode)
-        ShowSessionPage();
-    else
-        GoToPage("MONITORPAGE");
+    if (game->GameMode() != replayMode || !GoToPage("MONITORPAGE")) ShowSessionPage();
     return refused;
 }
 

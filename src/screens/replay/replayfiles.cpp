@@ -123,7 +123,6 @@ void Options_PlayReplayButton::StartPlayback() {
     playerFile->SetGameMode(replayMode);
     menuResult = MenuResult::startSession;
     menuState.replayListPage = screens->GetCurrentPageName();
-    GoToPage("MONITOR MAXIMIZED");
 }
 
 // An ordinary session has been loaded in its place.

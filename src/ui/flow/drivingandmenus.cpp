@@ -216,10 +216,12 @@ void EnterMonitor(bool showMonitorPage) {
 }
 
 void ShowSessionPage() {
+    if (!optionsScreens) return;
     const int32_t mode = game->GameMode();
-    const bool online = mode == multiplayerMode;
-    if (!optionsScreens || !(online || mode == grandPrixMode || mode == championshipMode)) return;
-    const char* const page = !online ? "MONITORPAGE" : netComm->IsHosting() ? "MPHOSTGRID" : "MPCLIENTGRID";
+    const char* const page = mode == replayMode        ? "MONITOR MAXIMIZED"
+                             : mode != multiplayerMode ? "MONITORPAGE"
+                             : netComm->IsHosting()    ? "MPHOSTGRID"
+                                                       : "MPCLIENTGRID";
     if (optionsScreens->GoToPage(page)) return;
     // The builder may have deleted it, and other pages lead neither to the car nor out of the session.
     for (const auto& layer : optionsScreens->layers)
