@@ -1,18 +1,17 @@
 // Writes the physics and sound files of an upgraded car: copies of its own with the upgrades' lines.
-#include "foundation/masmanager.h"
 #include "foundation/smartfile.h"
 #include "foundation/tracelog.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
 
 bool VehicleUpgrades::WriteCopy(std::string_view output, const UpgradeList& list, std::string_view source,
                                 Lines lines) const {
-    const auto original = MasOpenFile(source);
+    const std::optional<std::string> original = ReadTextFile(source);
     SmartFile copy;
     if (!original || !copy.OpenWrite(output)) {
         TRACE(1, "Could not open %s", std::string(original ? output : source).c_str());
         return false;
     }
-    for (std::string line; MasGets(*original, line);) copy.Puts(line + "\n");
+    copy.Puts(*original + "\n");
     for (const UpgradeType& type : types) {
         const int installed = list.GetLevel(type.name);
         if (installed < 0 || installed >= int(type.levels.size())) continue;
