@@ -264,22 +264,24 @@ TEST(Penalties, TheLastLapToServeOneMayEndInThePitLane) {
     EXPECT_EQ(session.Scoring().finishStatus, disqualifiedVehicle);
 }
 
-TEST(Penalties, OneThatIsOpenAtTheFlagCostsItsTimeAndThatOfThePitLane) {
+TEST(Penalties, ThoseThatAreOpenAtTheFlagCostTheirTimeAndThatOfThePitLane) {
     RuleSession session;
     session.StartRace(0, 2);
     session.Lap(2), session.Lap();
-    session.Scoring().GivePenalty({}, stopGoPenalty, 10);
+    for (const int32_t kind : {stopGoPenalty, driveThruPenalty, driveThruPenalty})
+        session.Scoring().GivePenalty({}, kind, kind == stopGoPenalty ? 10 : 0);
     session.Step();
     session.Lap();
     EXPECT_EQ(session.Scoring().finishStatus, finishedVehicle);
-    EXPECT_NEAR(session.Scoring().finishTime, 122 + 35, 0.1);
+    EXPECT_NEAR(session.Scoring().finishTime, 122 + 35 + 25 + 25, 0.1);
     session.Run(0.1);
-    EXPECT_TRUE(std::ranges::any_of(messageCenter.messages.GetLines(), [](const MessageLine& line) {
-        return line.text == "Penalty Not Served: 35 Seconds Added";
-    }));
+    std::vector<std::string> told;
+    for (const MessageLine& line : messageCenter.messages.GetLines())
+        if (line.text.starts_with("Penalty Not Served")) told.push_back(line.text);
+    EXPECT_THAT(told, testing::ElementsAre("Penalty Not Served: 85 Seconds Added"));
     session.Scoring().RequestServePenalty(stopGoPenalty, true);
     session.Step();
-    EXPECT_NEAR(session.Scoring().finishTime, 122, 0.1) << "the steward has taken it back";
+    EXPECT_NEAR(session.Scoring().finishTime, 122 + 25 + 25, 0.1) << "the steward has taken it back";
 }
 
 TEST(Penalties, OneForSpeedingThroughThePitsToTheFlagCostsTheSame) {

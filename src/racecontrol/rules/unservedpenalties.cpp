@@ -37,6 +37,16 @@ bool WouldLoseLap(const VehicleScoring& scoring, int seconds) {
            });
 }
 
+// The player drops behind cars that he has beaten to the line. Of several penalties he hears the sum.
+void TellOfCharge(const VehicleScoring& scoring, const Penalty& charged, int seconds) {
+    int total = charged.chargedSeconds;
+    for (const Penalty& other : scoring.penalties)
+        if (&other != &charged) total += other.chargedSeconds;
+    const auto text = [](int sum) { return FormatText("Penalty Not Served: %d Seconds Added", sum); };
+    field::RemoveMessage(text(total - seconds));
+    field::ShowMessage(text(total));
+}
+
 }  // namespace
 
 void ChargeUnservedPenalty(VehicleScoring& scoring, Penalty& penalty) {
@@ -49,8 +59,7 @@ void ChargeUnservedPenalty(VehicleScoring& scoring, Penalty& penalty) {
     scoring.finishTime += float(seconds);
     penalty.chargedSeconds += seconds;
     penalty.chargedLaps += losesLap;
-    if (scoring.slot->IsPlayer())  // he drops behind cars that he has beaten to the line
-        field::ShowMessage(FormatText("Penalty Not Served: %d Seconds Added", seconds));
+    if (scoring.slot->IsPlayer()) TellOfCharge(scoring, penalty, seconds);
     AddResultsStreamEntry(
         "Penalty", {},
         losesLap
