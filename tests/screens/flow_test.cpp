@@ -387,6 +387,7 @@ TEST(MenuFlow, IdleMenusStartTheDemonstrationWhichEscapeEnds) {
 TEST(MenuFlow, WithoutAScriptTheProgramEndsWithAnError) {
     const GameMenus menus({.prepare = [](StartFolder& folder) {
         std::filesystem::remove(folder.folder / "Forgeyard/Options/UIDATA/ui.osc");
+        folder.Write("Forgeyard/Options/Core/core.osc", LayerBlock("SETTINGS", PageBlock("DIFFICULTY")));
     }});
     EXPECT_TRUE(menus.HasEnded() && options->menusFailed);
 }

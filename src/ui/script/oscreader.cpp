@@ -132,7 +132,7 @@ bool Options_OSC_Reader::ReadOSC(std::string_view fallbackScript) {
     if (ui) ui->ReadOptionsObject();
     if (core) core->ReadOptionsObject();
     CarryOutCommands(reading);
-    ReplaceMissingStartPage(reading);
+    if (ui) ReplaceMissingStartPage(reading);  // the core script's pages alone would lead nowhere
     ShowStartPage(owner);
 
     const bool usable = ui || owner.GetTopLayer();
