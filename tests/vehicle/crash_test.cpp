@@ -290,6 +290,27 @@ TEST(Crash, CarsInEachOtherAndInAWallAreNotThrownUp) {
     }
 }
 
+TEST(Crash, CarsThatStandInEachOtherComeApartOnTheRoad) {
+    struct Place {
+        float x, z, heading;
+    };
+    constexpr Place pairs[][2] = {
+        {{-1.1669f, 0.4452f, 2.0459f}, {1.5080f, 0.7834f, 3.2699f}},
+        {{-0.3884f, -0.0461f, -0.0772f}, {-0.5052f, -0.0150f, 1.0241f}},
+    };
+    ProvingGround ground;
+    ground.Open();
+    for (const auto& pair : pairs) {
+        SCOPED_TRACE(&pair - pairs);
+        for (const int i : bothModels) ground.Put(i, {pair[i].x, 0, pair[i].z}, 0, pair[i].heading);
+        const float height = ground.Car(ProvingGround::full).position.y;
+        ground.DriveUntil(2, [&] {
+            for (const int i : bothModels) EXPECT_NEAR(ground.Car(i).position.y, height, 0.04f);
+            return testing::Test::HasFailure();
+        });
+    }
+}
+
 TEST(Crash, WhoHasLandedInAnotherCarSlidesDownBesideIt) {
     constexpr float aside = 0.1f, onWheels = 0.2f;  // m
     ProvingGround ground;

@@ -194,9 +194,13 @@ class ContactPass {
                 ForShapes(*other, touching, [&](const Shape& otherShape) { Free(shape, otherShape); });
             });
             if (!second || contacts.size() == before) continue;
-            // Nor may the contacts that they have anyway give them speed.
-            for (Contact& contact : contacts)
-                if (contact.first == first && contact.second == second) contact.constraint.allowance = 0;
+            // The contacts that they have anyway would hold them there, or press one of them into the road.
+            const auto end = contacts.begin() + ptrdiff_t(before);
+            contacts.erase(std::remove_if(contacts.begin(), end,
+                                          [one = first, other = second](const Contact& contact) {
+                                              return contact.first == one && contact.second == other;
+                                          }),
+                           end);
         }
         slowPairs.clear();
     }
