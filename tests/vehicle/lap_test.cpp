@@ -77,6 +77,22 @@ TEST(Lap, IsBegunOnTyresWhoseTablesHaveJustBeenMade) {
     PullAway(session);
 }
 
+// A front tyre that slides grows hot, and slides the more for it.
+TEST(Lap, ABeginnerWhoHoldsTheThrottleDoesNotOverheatHisTyres) {
+    constexpr double tooHot = 110;  // °C
+    Session session;
+    session.SelectTrack("Rookmoor");
+    session.SetUpRace(0, 9);  // on slip curves
+    playerFile->steeringHelp.SetClamped(3), playerFile->brakeHelp.SetClamped(2);
+    session.stepsPerFrame = 80;
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    TestWheel wheel;
+    session.beforeStep = [&] { wheel.Drive(0, 1, 0); };
+    ASSERT_TRUE(session.RunUntil([&] { return session.Slot().scoring->laps == 5; }, 200));
+    for (int i = 0; i < 4; ++i) EXPECT_LT(session.Car().model->GetTireTemperatureMean(i), tooHot) << i;
+    session.beforeStep = {};
+}
+
 TEST(Lap, GoesOverTheKerbsAndThroughThePitLane) {
     Session session;
     DriveOnOwn();
