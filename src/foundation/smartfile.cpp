@@ -2,6 +2,7 @@
 
 #include <zlib.h>
 
+#include <algorithm>
 #include <cstdarg>
 #include <cstdio>
 #include <map>
@@ -430,6 +431,7 @@ std::optional<std::string> ReadTextFile(std::string_view name) {
     }
     constexpr std::string_view utf8Mark = "\xEF\xBB\xBF";  // would belong to the first key
     if (text->starts_with(utf8Mark)) text->erase(0, utf8Mark.size());
+    if (text->find('\n') == text->npos) std::ranges::replace(*text, '\r', '\n');  // as of old editors
     return text;
 }
 

@@ -65,6 +65,12 @@ TEST(SmartFile, TextInUtf16IsNamedAndNeverReplaced) {
     EXPECT_TRUE(WriteSafely("cup.kvn", [](SmartFile& file) { file.Puts("new"); }));
 }
 
+TEST(SmartFile, LinesOfTextMayEndInACarriageReturnAlone) {
+    const TempFolder folder;
+    folder.Write("car.hdv", "[GENERAL]\rMass=600");
+    EXPECT_EQ(ReadTextFile("car.hdv"), "[GENERAL]\nMass=600");
+}
+
 TEST(SmartFile, IsReadWhileItIsWritten) {
     const TempFolder folder;
     for (const char* name : {"recording.bin", "?|recording"}) {
