@@ -240,12 +240,13 @@ TEST_F(MenuScript, TheMenusBeginWithAnotherPageWhenTheirOwnIsMissing) {
 }
 
 TEST_F(MenuScript, TheStartPageMayHaveSignsInItsName) {
-    Read(
-        "LAYER=NORMAL { PAGE { NAME=A ; } ; PAGE { NAME=\"News // (1 of 2)\" ; } ; } ; DOPAGE=\"News // (1 "
-        "of 2)\"");
-    ASSERT_TRUE(Write());
-    Read();
-    EXPECT_EQ(Page(), "NEWS // (1 OF 2)");
+    for (const std::string name : {"NEWS // (1 OF 2)", "NEWS "}) {
+        Read("LAYER=NORMAL { PAGE { NAME=A ; } ; PAGE { NAME=\"" + name + "\" ; } ; } ; DOPAGE=\"" + name +
+             '"');
+        ASSERT_TRUE(Write());
+        Read();
+        EXPECT_EQ(Page(), name);
+    }
 }
 
 TEST_F(MenuScript, WarningsNameTheirLineAndReadingGoesOn) {

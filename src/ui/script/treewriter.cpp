@@ -149,7 +149,7 @@ void WriteGlobalGizmos(ScriptWriter& out, const Options_Screens& screens) {
 void WriteCommands(ScriptWriter& out, Options_Screens& screens, const ScriptRecord& record) {
     const auto write = [&](std::string_view key, std::string_view name) {
         constexpr std::string_view changedWithoutQuotes = "\"/{}()";
-        if (name.find_first_of(changedWithoutQuotes) != name.npos)
+        if (name.find_first_of(changedWithoutQuotes) != name.npos || name.ends_with(' '))
             out.WriteText(key, UpperCase(name));
         else if (!name.empty())
             out.WriteLine(std::string(key).append("=") + UpperCase(name));
