@@ -57,6 +57,18 @@ TEST(Profiles, TheFirstStartAsksForANameAndSoDoesDeletingTheLast) {
     EXPECT_NE(menus.ReadTrace(), "") << "the other folders stay";
 }
 
+TEST(Profiles, TheMenuBuilderHasTheKeysOnThePageOfTheFirstNameToo) {
+    GameMenus menus;
+    BuilderSettings& builder = menus.Screens().builderSettings;
+    menus.Key(TypedKey::ctrl | ScanCode::d);
+    ASSERT_TRUE(builder.active);
+    menus.GoTo("FIRST_PROFILE_PAGE");
+    menus.Frame();  // the name takes the keys as the page is entered
+    menus.Key(TypedKey::ctrl | ScanCode::d);
+    EXPECT_FALSE(builder.active);
+    builder.developmentMode = false;  // or the end would ask whether to write the menus
+}
+
 TEST(Profiles, ANetworkGameOfTheCommandLineWaitsForTheFirstName) {
     GameMenus menus({.commandLine = "", .prepare = [](StartFolder&) {
                          netComm->anyPort = true;

@@ -101,7 +101,8 @@ void OptionsTextInput::OnPageEnter() {
 void OptionsTextInput::UpdateInput() {
     if (plan.setting && plan.setting->current != knownSetting) ShowSetting();
     // The first start needs a name, so it can still be typed after Escape or a click elsewhere.
-    if (type == TextInput_NewProfileName && !screens->GetKeyFocus() && page && page->escapeTarget.empty())
+    if (type == TextInput_NewProfileName && !screens->GetKeyFocus() && page && page->escapeTarget.empty() &&
+        !screens->builderSettings.active)
         TakeKeyboardFocus();
 }
 
