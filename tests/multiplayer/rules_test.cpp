@@ -260,7 +260,7 @@ TEST_F(Rules, AnAdministratorOverrulesAsTheSettingsSay) {
     callTogether({"nextsession", "addai", "kick Tom", "addai"});
     EXPECT_TRUE(tom->Await(systemEvent, SystemEvent::ClientKick));
     EXPECT_TRUE(TickUntil([] { return netComm->opponents->GetAICount() == 7; }));
-    callTogether({"event roo", "addai", "nextsession"});
+    callTogether({"nextrace", "nextrace", "addai", "nextsession"});  // he has not seen the first one begin
     EXPECT_TRUE(TickUntil([] {
         return game->GetSession() == SessionNumber::warmup && GetCurrentTrackEntry()->name == "Rookmoor";
     }));

@@ -63,8 +63,10 @@ void DedicatedServer::Execute(const DedicatedCommand& command) {
     using enum DedicatedCommand::Type;
     if (command.type == loadTrack) return HasStarted() ? ApplyEventOptions() : void(state = starting);
     if (!eventLoaded) return;
-    // What follows a new event in a batch file is about its sessions, and its AI opponents.
-    if (state == loadingEvent && command.type <= addFiveAI) return PostCommand(command);
+    // What follows a new event in a batch file is about its sessions, and its AI opponents. Another new event
+    // takes its place: the call was made twice, or somebody has changed his mind.
+    if (state == loadingEvent && command.type <= addFiveAI && command.type != nextEvent)
+        return PostCommand(command);
     VehicleSlot* slot = field::Find(command.argument);
     switch (command.type) {
         case restartRace:
