@@ -185,8 +185,13 @@ TEST(MPFile, OneThatCannotBeReadIsNamedAndStaysAsItIs) {
         EXPECT_FALSE(mpFile->Save());
     }
     EXPECT_EQ(folder.Read(path), written);
-    folder.Write(path, "\xFF\xFE[");  // saved anew as UTF-16
-    EXPECT_FALSE(playerFile->LoadProfile());
+    std::string otherLineEnds = written;
+    std::ranges::replace(otherLineEnds, '\n', '\r');
+    for (const std::string& savedAnew : {std::string("\xFF\xFE["), otherLineEnds}) {  // the first in UTF-16
+        folder.Write(path, savedAnew);
+        EXPECT_FALSE(playerFile->LoadProfile());
+        EXPECT_EQ(folder.Read(path), savedAnew);
+    }
 }
 
 }  // namespace

@@ -12,9 +12,11 @@ MPFile::MPFile() { SettingsList::SetRegistering(nullptr); }
 
 bool MPFile::Load() {
     const std::string path = MakePath(Folder::userData, fileName);
+    const std::optional<std::string> text = ReadTextFile(path);
     SmartFile file;
-    if (!ReadTextFile(path) || !file.OpenRead(path)) return false;  // in UTF-16 it would have no passwords
-    settings.Read(file);
+    if (!text || !file.OpenRead(path)) return false;
+    // A file with other line ends, or damaged, would seem to have no passwords, and would soon be replaced.
+    if (settings.Read(file) == 0 && !text->empty()) return false;
     settings.CommitAll();
     return true;
 }
