@@ -508,6 +508,15 @@ TEST_F(Rules, AVehicleIsHandedOnlyToItsPassengerAndWithItsParcFerme) {
     EXPECT_TRUE(TickUntil([&] { return ann->Slot().GetDriverName() == "Partner"; }));
 }
 
+Lines TakeShown() {
+    Lines lines;
+    eventQueues->stepB.MergePending();
+    for (int position = 0; const GameEvent* event = eventQueues->stepB.ReadNext(position);)
+        if (event->Is(EventCategory::vfx, VfxEvent::AddMessage)) lines.emplace_back(event->GetText());
+    eventQueues->stepB.Clear();
+    return lines;
+}
+
 // --- on a host with a player ----------------------------------------------------------------------
 
 class Hosting : public Test {
@@ -525,14 +534,6 @@ class Hosting : public Test {
         eventQueues->stepB.Clear();
         netComm->SendChat(typed);
         return TakeShown();
-    }
-    static Lines TakeShown() {
-        Lines lines;
-        eventQueues->stepB.MergePending();
-        for (int position = 0; const GameEvent* event = eventQueues->stepB.ReadNext(position);)
-            if (event->Is(EventCategory::vfx, VfxEvent::AddMessage)) lines.emplace_back(event->GetText());
-        eventQueues->stepB.Clear();
-        return lines;
     }
 
     Session session{1, [](StartFolder&) { netComm->anyPort = true; }};
@@ -693,6 +694,11 @@ TEST(SharedSetups, AreKeptInTheReceivedFolderWhateverTheSenderIsCalled) {
     EXPECT_EQ(kept.general[GarageSetup::RW].chosen, setup.general[GarageSetup::RW].chosen);
     SharedSetups::EmptyReceivedFolder();
     EXPECT_THAT(platform::ListFolder(folder), IsEmpty());
+
+    platform::RemoveFolderTree(folder);
+    session.Write(GarageSetup::GetReceivedSetupsPath(), "in the way");
+    SharedSetups::ReceiveSetup(event);
+    EXPECT_THAT(TakeShown(), Contains(HasSubstr("sent a garage setup, but it cannot be saved")));
 }
 
 TEST(SharedSetups, ParcFermeKeepsTheSetupWhenOnlyTheWearHasChanged) {

@@ -41,8 +41,10 @@ void WriteReceivedSetup(const std::vector<uint8_t>& packed, int senderSlot) {
     int number = 1;
     while (number < lastNumber && platform::FileExists(pathOf(number))) ++number;
     MakeDirectoryTree(folder);
-    if (setup.WriteFile(pathOf(number), sender, true))
-        NetChat::ShowMessage(name + ' ' + TranslateText("sent a garage setup (see Received folder)"));
+    const bool written = setup.WriteFile(pathOf(number), sender, true);
+    NetChat::ShowMessage(name + ' ' +
+                         TranslateText(written ? "sent a garage setup (see Received folder)"
+                                               : "sent a garage setup, but it cannot be saved"));
 }
 
 }  // namespace
