@@ -23,11 +23,16 @@ void ShowMenuPage(std::string_view name) {
     if (optionsScreens) optionsScreens->GoToPage(name);
 }
 
+// Who goes back to it from the choice of a car leaves the session.
+bool ShowJoinPage() {
+    if (!optionsScreens->GoToPage("KV2_MULTI_JOIN_MAIN")) return false;
+    optionsScreens->EnterShownPage();  // later it would give up the join
+    return true;
+}
+
 // Joins the first listed server as a person would. Gives what the menus lack for that.
 std::string_view PressJoinButton(std::string_view password) {
-    if (!optionsScreens->GoToPage("KV2_MULTI_JOIN_MAIN"))
-        return "Could not find options page \"MPLOBBY\" for auto-join";
-    optionsScreens->EnterShownPage();  // later it would give up the join
+    if (!ShowJoinPage()) return "Could not find options page \"MPLOBBY\" for auto-join";
     auto* servers = GetUniqueWidget<Options_ScrollingSelect>(APP_Unique_Selbox_Multiplayer_GameList);
     if (!servers)
         return "Could not find options gizmo \"APP_Unique_Selbox_Multiplayer_GameList\" for auto-join";
@@ -96,6 +101,7 @@ void NetComm::AutoJoin() {
 }
 
 bool NetComm::JoinAddress() {
+    if (optionsScreens) (void)ShowJoinPage();
     if (!Join(launch->joinAddress, launch->password) || !AwaitJoin()) return false;
     if (optionsScreens) FollowAdmission();
     return true;

@@ -379,6 +379,16 @@ TEST_F(NetworkMenus, WhoLetsTheAIDriveSeesTheStartFromHisCar) {
     EXPECT_FALSE(cameraManager->IsTracksideCurrent());
 }
 
+TEST_F(NetworkMenus, WhoBacksOutOfAJoinByTheCommandLineHasLeftToo) {
+    ScriptedHost host;
+    GoTo("KV2_MAIN");
+    netComm->ParseCommandLine("+connect " + EndpointText(Loopback(host.Port())));
+    netComm->AutoJoin();
+    ASSERT_TRUE(Reaches("CLIENT TEAM SELECT"));
+    Click("Back");
+    EXPECT_FALSE(IsNetworkGame());
+}
+
 TEST_F(NetworkMenus, TheCommandLineJoinsAListedServerByItsName) {
     ScriptedHost host;
     host->SetPassword("sesame");
