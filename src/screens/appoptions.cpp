@@ -8,6 +8,7 @@
 #include "input/scancodes.h"
 #include "multiplayer/netcomm.h"
 #include "racecontrol/sessiontypes.h"
+#include "screens/frontend.h"
 #include "screens/menustate.h"
 #include "screens/widgetfactory.h"
 #include "ui/menucommands.h"
@@ -16,6 +17,13 @@
 namespace {
 
 constexpr std::string_view buildFolder = "UIDATA\\", defaultScript = "ui.osc";
+
+// A guest who has not taken a car yet may turn to a race of his own, or to hosting one.
+bool HasTurnedFromJoinedGame() {
+    if (!IsNetworkGame() || netComm->IsHosting() || game->IsRunning()) return false;
+    const Options_BaseGizmo* start = FindOnShownPage(APP_Button_CircuitSelect);
+    return game->GameMode() != multiplayerMode || (start && start->page);  // a layer's own shows on any page
+}
 
 }  // namespace
 
@@ -46,6 +54,9 @@ int AppOptions::RunCode(std::string_view command, Options_BaseGizmo& gizmo) {
 void AppOptions::OnPageEntered() {
     menuState.PageOutAction = PageAction::normal;
     menuState.CarouselScrolling = false;
+    if (!HasTurnedFromJoinedGame()) return;
+    netComm->LeaveSession();
+    GetTopLayer()->RequestPageEnter();  // its widgets have taken up the host's series and track
 }
 
 int AppOptions::SetStatusText(std::string_view text) {

@@ -389,6 +389,24 @@ TEST_F(NetworkMenus, WhoBacksOutOfAJoinByTheCommandLineHasLeftToo) {
     EXPECT_FALSE(IsNetworkGame());
 }
 
+TEST_F(NetworkMenus, WhoTurnsFromAJoinedGameToARaceOfHisOwnHasLeftIt) {
+    ScriptedHost host;
+    host.settings.track = "Rookmoor";
+    host.Publish();
+    netComm->ParseCommandLine("+connect " + EndpointText(Loopback(host.Port())));
+    for (const char* way : {"Home", "Host"}) {
+        netComm->AutoJoin();
+        ASSERT_TRUE(Reaches("CLIENT TEAM SELECT"));
+        Click("As a list");
+        EXPECT_TRUE(IsNetworkGame()) << "he still chooses a car for it";
+        Click(way);
+        EXPECT_FALSE(IsNetworkGame()) << way;
+    }
+    Select(APP_Selbox_TrackList, "Rookmoor");
+    StartHosting();
+    EXPECT_EQ(netComm->GetSessionSettings()->track, "Rookmoor") << "he has chosen it himself now";
+}
+
 TEST_F(NetworkMenus, TheCommandLineJoinsAListedServerByItsName) {
     ScriptedHost host;
     host->SetPassword("sesame");
