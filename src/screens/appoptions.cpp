@@ -21,8 +21,11 @@ constexpr std::string_view buildFolder = "UIDATA\\", defaultScript = "ui.osc";
 // A guest who has not taken a car yet may turn to a race of his own, or to hosting one.
 bool HasTurnedFromJoinedGame() {
     if (!IsNetworkGame() || netComm->IsHosting() || game->IsRunning()) return false;
+    if (game->GameMode() != multiplayerMode) return true;
+    // Other menus may offer hosting beside the servers or the cars, where he can still go on.
+    if (FindOnShownPage(APP_Button_Multiplayer_Join) || FindOnShownPage(APP_Button_TeamDriver)) return false;
     const Options_BaseGizmo* start = FindOnShownPage(APP_Button_CircuitSelect);
-    return game->GameMode() != multiplayerMode || (start && start->page);  // a layer's own shows on any page
+    return start && start->page;  // a layer's own shows on any page
 }
 
 }  // namespace

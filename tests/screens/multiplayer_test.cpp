@@ -407,6 +407,24 @@ TEST_F(NetworkMenus, WhoTurnsFromAJoinedGameToARaceOfHisOwnHasLeftIt) {
     EXPECT_EQ(netComm->GetSessionSettings()->track, "Rookmoor") << "he has chosen it himself now";
 }
 
+// Other menus may offer hosting on the page for joining, and beside the cars.
+TEST(OtherNetworkMenus, WhoJoinsWhereHostingIsOfferedTooStaysJoined) {
+    const std::string join = "ACTIONS=RELEASE { RUN_CODE=\"Initiate multiplayer Join\" ; }";
+    const std::string host = Gizmo("APP_Button_CircuitSelect", {}, {400, 100});
+    const std::string pages = PageBlock("KV2_MAIN", Gizmo("Generic_Button_Normal", join)) +
+                              PageBlock("KV2_MULTI_JOIN_MAIN", Gizmo("APP_Button_Multiplayer_Join") + host) +
+                              PageBlock("CLIENT TEAM SELECT", Gizmo("APP_Button_TeamDriver") + host);
+    GameMenus menus({.script = ScriptOf(LayerBlock("ALL", pages)),
+                     .prepare = [](StartFolder&) { netComm->anyPort = true; }});
+    stepHost = [&] { menus.Frame(); };
+    ScriptedHost server;
+    menuState.hostAddress = EndpointText(Loopback(server.Port()));
+    menus.Click("Generic_Button_Normal");
+    ASSERT_TRUE(TickUntil([&] { return menus.Page() == "CLIENT TEAM SELECT"; }));
+    menus.Frame();
+    EXPECT_TRUE(IsNetworkGame());
+}
+
 TEST_F(NetworkMenus, TheCommandLineJoinsAListedServerByItsName) {
     ScriptedHost host;
     host->SetPassword("sesame");
