@@ -135,6 +135,8 @@ FileTimes GetFileTimes(std::string_view path) {
 
 std::vector<FolderEntry> ListFolder(std::string_view path) {
     std::vector<FolderEntry> entries;
+    // A path out of a damaged file. The system reads it up to the zero, so that the folder would hold itself.
+    if (path.find('\0') != path.npos) return entries;
     const std::string folder = DiskPath(path);
     DIR* const directory = opendir(folder.empty() ? "." : folder.c_str());
     if (!directory) return entries;

@@ -42,6 +42,11 @@ TEST_F(Folders, ScansFilesFoldersAndArchives) {
     EXPECT_EQ(scan.GetName(0), "C.VEH");
 }
 
+TEST_F(Folders, APathWithAZeroInItIsNotSearchedForEver) {
+    MakeDirectoryTree("Cars\\Deep\\");
+    EXPECT_EQ(MasListFolders({"Cars\0", 5}, -1).size(), 1u);
+}
+
 TEST_F(Folders, NamesWithAccentsAreUtf8OnDiskAndThoseOfOlderVersionsAreFound) {
     MakeDirectoryTree("J\xF6rg\\");
     ASSERT_TRUE(WriteWholeFile("J\xF6rg\\\xC9ric.plr", ""));
