@@ -429,8 +429,7 @@ std::optional<std::string> ReadTextFile(std::string_view name) {
         TRACE(1, "%s is saved as UTF-16 and cannot be read: save it as UTF-8", std::string(name).c_str());
         return std::nullopt;
     }
-    constexpr std::string_view utf8Mark = "\xEF\xBB\xBF";  // would belong to the first key
-    if (text->starts_with(utf8Mark)) text->erase(0, utf8Mark.size());
+    text->assign(WithoutUtf8Mark(*text));  // it would belong to the first key
     if (text->find('\n') == text->npos) std::ranges::replace(*text, '\r', '\n');  // as of old editors
     return text;
 }

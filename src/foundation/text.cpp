@@ -65,9 +65,13 @@ std::string LowerCase(std::string_view text) {
     return result;
 }
 
+std::string_view WithoutUtf8Mark(std::string_view text) {
+    constexpr std::string_view mark = "\xEF\xBB\xBF";
+    return text.starts_with(mark) ? text.substr(mark.size()) : text;
+}
+
 std::string_view TrimBlanks(std::string_view text) {
-    constexpr std::string_view utf8Mark = "\xEF\xBB\xBF";  // some editors begin a file with it
-    if (text.starts_with(utf8Mark)) text.remove_prefix(utf8Mark.size());
+    text = WithoutUtf8Mark(text);
     const auto isBlank = [](char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; };
     while (!text.empty() && isBlank(text.front())) text.remove_prefix(1);
     while (!text.empty() && isBlank(text.back())) text.remove_suffix(1);

@@ -31,7 +31,9 @@ struct LessNoCase {
 // --- changing -------------------------------------------------------------------------------------
 [[nodiscard]] std::string UpperCase(std::string_view text);
 [[nodiscard]] std::string LowerCase(std::string_view text);
-[[nodiscard]] std::string_view TrimBlanks(std::string_view text);  // blanks, tabs and line ends at both sides
+[[nodiscard]] std::string_view WithoutUtf8Mark(std::string_view text);  // some editors begin a file with it
+// Without the mark, and blanks, tabs and line ends at both sides.
+[[nodiscard]] std::string_view TrimBlanks(std::string_view text);
 // At most this many characters of the text.
 [[nodiscard]] inline std::string CopyStringN(std::string_view text, int count) {
     return std::string(text.substr(0, count > 0 ? size_t(count) : 0));

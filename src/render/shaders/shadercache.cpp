@@ -14,8 +14,7 @@ std::optional<std::string> ReadText(std::string_view name, MasOpenOptions how = 
     const std::unique_ptr<MasFile> file = MasOpenFile(name, how);
     if (!file) return std::nullopt;
     std::string_view text(reinterpret_cast<const char*>(file->Data()), size_t(file->Size()));
-    constexpr std::string_view utf8Mark = "\xEF\xBB\xBF";  // some editors begin a file with it
-    if (text.starts_with(utf8Mark)) text.remove_prefix(utf8Mark.size());
+    text = WithoutUtf8Mark(text);
     if (text.starts_with("//[[gT")) text.remove_prefix(std::min(text.find('\n'), text.size() - 1) + 1);
     return std::string(text);
 }
