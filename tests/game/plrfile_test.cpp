@@ -187,11 +187,14 @@ TEST(MPFile, OneThatCannotBeReadIsNamedAndStaysAsItIs) {
     EXPECT_EQ(folder.Read(path), written);
     std::string otherLineEnds = written;
     std::ranges::replace(otherLineEnds, '\n', '\r');
-    for (const std::string& savedAnew : {std::string("\xFF\xFE["), otherLineEnds}) {  // the first in UTF-16
-        folder.Write(path, savedAnew);
+    const std::string lostBlock = std::string(512, '\0') + written.substr(512), utf16 = "\xFF\xFE[";
+    for (const std::string& damaged : {utf16, otherLineEnds, lostBlock}) {
+        folder.Write(path, damaged);
         EXPECT_FALSE(playerFile->LoadProfile());
-        EXPECT_EQ(folder.Read(path), savedAnew);
+        EXPECT_EQ(folder.Read(path), damaged);
     }
+    folder.Write(path, "[MULTIPLAYER]\n");
+    EXPECT_TRUE(playerFile->LoadProfile()) << "a person has emptied it";
 }
 
 }  // namespace

@@ -15,8 +15,10 @@ bool MPFile::Load() {
     const std::optional<std::string> text = ReadTextFile(path);
     SmartFile file;
     if (!text || !file.OpenRead(path)) return false;
-    // A file with other line ends, or damaged, would seem to have no passwords, and would soon be replaced.
-    if (settings.Read(file) == 0 && !text->empty()) return false;
+    // A file with other line ends, or with zeros left by a crash, would seem to have no passwords, and would
+    // soon be replaced.
+    const bool isDamaged = text->find('\0') != text->npos;
+    if (isDamaged || (settings.Read(file) == 0 && text->find('=') != text->npos)) return false;
     settings.CommitAll();
     return true;
 }
