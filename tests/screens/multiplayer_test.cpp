@@ -423,6 +423,9 @@ TEST(OtherNetworkMenus, WhoJoinsWhereHostingIsOfferedTooStaysJoined) {
     ASSERT_TRUE(TickUntil([&] { return menus.Page() == "CLIENT TEAM SELECT"; }));
     menus.Frame();
     EXPECT_TRUE(IsNetworkGame());
+    menus.Click(APP_Button_CircuitSelect);
+    EXPECT_FALSE(IsNetworkGame()) << "now he turns to a game of his own";
+    EXPECT_EQ(menus.Page(), "CLIENT TEAM SELECT") << "for which he takes a car";
 }
 
 TEST_F(NetworkMenus, TheCommandLineJoinsAListedServerByItsName) {

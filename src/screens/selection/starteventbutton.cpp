@@ -82,6 +82,7 @@ void Options_CircuitSelectButton::StartWeekend() {
 }
 
 void Options_CircuitSelectButton::GoOnToHosting() {
+    if (!netComm->IsHosting()) netComm->LeaveSession();  // a guest may find this button beside the cars
     playerFile->SetGameMode(multiplayerMode);
     AdvertiseFixedUpgrades();
     if (filteredVehicles.Build("*", List::excludePaceCar | List::skipUnlockTest) == 0) {
