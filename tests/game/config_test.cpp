@@ -79,6 +79,11 @@ TEST(Config, KeepsDefaultsForWhatItCannotRead) {
     EXPECT_THAT(trace, HasSubstr("line 9: cannot read \"rubbish\""));
     EXPECT_THAT(trace, testing::Not(HasSubstr("NewerKey")));
 
+    const std::string vehicles = MakePath(Folder::vehicles);
+    root.Write(file, "[INSTALL]\nVehiclesDir=Forgeyard\\Vehi" + std::string(9, '\0'));
+    read.ParseCommandLine("");
+    EXPECT_EQ(MakePath(Folder::vehicles), vehicles) << "a crash has torn the line";
+
     const std::string damaged = "\x1f\x8b no compressed text";
     root.Write(file, damaged);
     read.ParseCommandLine("");

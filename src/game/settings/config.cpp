@@ -193,7 +193,8 @@ void Config::Parse(std::string_view text) {
             section = line.substr(1, line.find(']') - 1);
             continue;
         }
-        const size_t equals = line.find('=');
+        // A line with zeros in it, which a crash leaves, would name a folder that does not exist.
+        const size_t equals = line.find('\0') == line.npos ? line.find('=') : line.npos;
         LineReader reader;
         if (equals != std::string_view::npos) {
             reader.wantedSection = section;
