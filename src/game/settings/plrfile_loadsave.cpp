@@ -60,18 +60,20 @@ void PlayerFile::ParseCommandLine(std::string_view text) {
 
 bool PlayerFile::LoadProfile() {
     ClearEngineError();
-    const auto refuse = [](const std::string& path) {
-        if (platform::FileExists(path))
-            SetEngineError(1, "This file cannot be read: %s", platform::DiskPath(path).c_str());
+    const auto refuse = [](const std::string& path, const char* text) {
+        if (platform::FileExists(path)) SetEngineError(1, "%s %s", text, platform::DiskPath(path).c_str());
         return false;
     };
     // First, since making a profile saves it too. Without its passwords a server would be open to everybody.
     if (const std::string path = MakePath(Folder::userData, "Multiplayer.ini");
         mpFile && !mpFile->Load() && platform::FileExists(path))
-        return refuse(path);
+        return refuse(path,
+                      "The settings of network games cannot be read.\n"
+                      "Repair their file, or delete it to begin with new ones:");
     if (!wantedProfile.empty()) {
         const std::string name = std::exchange(wantedProfile, {}), path = ProfilePath(name);
-        if (platform::FileExists(path) ? !LoadFile(path) : !CreateProfile(name)) return refuse(path);
+        if (platform::FileExists(path) ? !LoadFile(path) : !CreateProfile(name))
+            return refuse(path, "This file cannot be read:");
     } else if (lastProfile.empty() || !LoadFile(ProfilePath(lastProfile))) {
         const std::vector<std::string> others = FindProfiles();
         const auto usable = std::find_if(others.begin(), others.end(),
