@@ -121,6 +121,7 @@ TEST_F(NewTrack, IsRecordedFromTheDrivenCarSavedAndRaced) {
     Record(round, 17);
     bar.Press("add new path as main");
     EXPECT_TRUE(path.IsMainPathComplete());
+    EXPECT_NEAR(At(20).roadLeft + At(20).roadRight, 12, 1) << "the AI can drive on it at once";
     const int32_t firstOfLane = path.WaypointCount();
     EXPECT_NEAR(firstOfLane, std::ssize(lap), 5);
 

@@ -146,6 +146,8 @@ void WaypointEditor::StoreAsMainPath() {
     path.trackState &= TrackState::pitLocationsDone | TrackState::startLocationsDone;
     AppendRecordedPath(Waypoint::mainPath);
     if (IsMainPathClosed(path)) path.trackState |= TrackState::mainPathComplete;
+    // Its waypoints are measured at once: without the road's edges the AI would drive along the walls.
+    path.trackState |= TrackState::corridorsFound;
 }
 
 void WaypointEditor::AppendRecordedPath(int32_t branchId) {

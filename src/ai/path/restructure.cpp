@@ -4,6 +4,7 @@
 
 #include "ai/driver/aidriver.h"
 #include "game/dynman.h"
+#include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
 
 void GrowWaypoints(AIDatabase& path, size_t count) {
@@ -60,12 +61,14 @@ void VoidWaypointPointers(AIDatabase& path) {
 
 void MeasureNewWaypoints(AIDatabase& path) {
     if (!(path.trackState & TrackState::corridorsFound)) return;
+    steward->pitBoxes.ShowAllPitBoxObjects();
     for (Waypoint& waypoint : path.InUse()) {
         if (waypoint.perpendicular != Vec3()) continue;
         const bool selected = waypoint.selected;  // measuring selects those beside the road
         waypoint.ComputeFrameAndWidths(false);
         waypoint.selected = selected;
     }
+    steward->pitBoxes.UpdatePitBoxObjects();
 }
 
 void RecomputeDerivedValues(AIDatabase& path) {
