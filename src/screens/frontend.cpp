@@ -137,8 +137,11 @@ void CloseOptionsScreens() {
     menus.reset();
     optionsScreens = nullptr;
     MasReleaseArchive(std::exchange(menusPackage, nullptr));
-    if (!playerFile->Save())
-        ShowMessage("The player profile cannot be written: " + playerFile->GetProfileFolder(), "Error");
+    if (playerFile->Save()) return;
+    ShowMessage("The player profile cannot be written: " + playerFile->GetProfileFolder() +
+                    "\n\nIs the disk full? When you close this message, it is tried once more.",
+                "Error");
+    if (!playerFile->Save()) TRACE(1, "What was changed in the profile is lost");
 }
 
 Options_BaseGizmo* FindOnShownPage(WidgetType type) {

@@ -1,4 +1,7 @@
 #include <gmock/gmock.h>
+#include <sys/resource.h>
+
+#include <csignal>
 
 #include "content/career/career.h"
 #include "content/catalogue/trackcatalogue.h"
@@ -136,6 +139,21 @@ TEST(Profiles, WhoseSettingsCannotBeSavedIsToldAtTheEnd) {
     testing::internal::CaptureStderr();
     CloseOptionsScreens();
     EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("cannot be written"));
+}
+
+TEST(Profiles, WhoMakesRoomOnTheFullDiskAtTheEndLosesNothing) {
+    GameMenus menus;
+    career.AddMoney(11);
+    static rlimit ample;
+    getrlimit(RLIMIT_FSIZE, &ample);
+    const rlimit lessThanAProfile{10000, ample.rlim_max};
+    std::signal(SIGXFSZ, [](int) { setrlimit(RLIMIT_FSIZE, &ample); });  // once a file did not fit
+    setrlimit(RLIMIT_FSIZE, &lessThanAProfile);
+    testing::internal::CaptureStderr();
+    CloseOptionsScreens();
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("tried once more"));
+    EXPECT_THAT(menus.Read("Forgeyard/UserData/Player/example.cch"),
+                testing::HasSubstr("Money=" + std::to_string(career.Money)));
 }
 
 TEST(Profiles, DeletingOneOfAReservedNameKeepsTheFolder) {
