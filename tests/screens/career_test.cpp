@@ -330,7 +330,10 @@ TEST(CareerMenus, AReplayOfAnotherSeriesLeavesTheChosenOpponentsInTheProfile) {
 }
 
 TEST(CareerMenus, ABegunSeasonIsNotLostWithoutAQuestion) {
-    GameMenus menus;
+    GameMenus menus({.prepare = [](StartFolder& folder) {
+        constexpr std::string_view car = "Forgeyard/Vehicles/Wren/wren_72.veh";  // the season's
+        folder.Write(car, folder.Read(car) + "\nBaseVehiclePrice=2000\n");
+    }});
     EnterWrenCup(menus);
     menus.Click("Seasons");
     menus.Click(OnRow(menus, App_Selbox_SeasonList, 0));
