@@ -12,6 +12,8 @@
 #include "game/game.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
+#include "hud/messagecenter.h"
+#include "input/controller.h"
 #include "input/hwinput.h"
 #include "racecontrol/sessiontypes.h"
 #include "racecontrol/vehiclescoring.h"
@@ -213,6 +215,22 @@ TEST(MenuFlow, WhoSkipsTheMonitorGoesStraightToTheCarAndFromThereToTheMainMenu) 
             EXPECT_EQ(menus.Page(), "KV2_MAIN");
         }
     }
+}
+
+TEST(MenuFlow, WhoseControllerIsNotThereIsToldInTheCar) {
+    GameMenus menus;
+    const auto isTold = [&] {
+        DriveRace(menus);
+        const auto isIt = [](const MessageLine& line) {
+            return line.key.find("plugged in") != line.key.npos;
+        };
+        const bool told = std::ranges::any_of(messageCenter.messages.GetLines(), isIt);
+        menus.LeaveSession();
+        return told;
+    };
+    EXPECT_FALSE(isTold());
+    controller->assignments[CC_Brake].current = {1, 5};
+    EXPECT_TRUE(isTold());
 }
 
 TEST(MenuFlow, ASpectatorWhoEscapesAutomaticallyStaysUntilHisDriverHasComeAndGone) {

@@ -17,6 +17,7 @@
 #include "game/settings/plrfile.h"
 #include "game/settings/racechoice.h"
 #include "hud/onscreen.h"
+#include "input/controller.h"
 #include "input/forcefeedback.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
@@ -56,6 +57,16 @@ void PrepareInputForDriving() {
     hwInput->SetDefaultKeyModes();
     hwInput->SetWheelRange();       // that of a set which was loaded in the pits
     forceFeedback->ResetEffects();  // the steering may have moved to another controller
+}
+
+// After a wheel was left at home, or a profile came from another machine, no key moves the car.
+void TellOfMissingController() {
+    for (const int32_t control : {CC_Throttle, CC_Brake, CC_SteerLeft, CC_SteerRight}) {
+        const ControlAssignment& assignment = controller->assignments[size_t(control)].current;
+        if (!assignment.IsOnJoystick() || hwInput->GetDeviceName(assignment.device - 1)) continue;
+        return AddMessageCenterMessage(
+            TranslateText("Your game controller is not plugged in. Choose keys under Settings, Controls"));
+    }
 }
 
 void PutPlayerIntoCar(VehicleSlot& player) {
@@ -140,8 +151,10 @@ void GoToRealtime() {
         PrepareInputForDriving();
         FadeScreenIn(0);
         if (fromMonitor) ClearMessageCenter();
-        if (VehicleSlot* player = GetActivePlayer(); player && game->GameMode() != replayMode)
+        if (VehicleSlot* player = GetActivePlayer(); player && game->GameMode() != replayMode) {
             PutPlayerIntoCar(*player);
+            TellOfMissingController();
+        }
         ViewOwnOrFollowedVehicle(fromMonitor);
         StartFormationLapIfDue();
         replayMan->ShowInstantReplayHint();
