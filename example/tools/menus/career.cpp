@@ -50,8 +50,10 @@ void AddRulesPage(Menus& menus) {
                {{"APP_SpinBox_GameOpt_CH_NumQualSessions", "Qualifying sessions",
                  "Without one the grid is drawn by lot."},
                 {"APP_SpinBox_GameOpt_CH_NumRaceSessions", "Races"}});
-    page.Paragraph(left.Next(3).Inset(2, 6),
-                   "Practice and warm-up are run when they have a tick under Race, Sessions.");
+    page.Paragraph(
+        left.Next(3).Inset(2, 6),
+        "It opens with a practice; Next session leads on. Further practices and a warm-up are run when "
+        "they have a tick under Race, Sessions.");
     page.Group(
         middle, "The race",
         {{"APP_SpinBox_GameOpt_CH_RaceFinishCriteria", "Ends by"},
