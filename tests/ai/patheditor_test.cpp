@@ -153,7 +153,9 @@ TEST_F(PathEditor, ReplacingTheMainPathAsksAndTheBackupIsThePathOfBefore) {
     session.Run(10);
     bar.Press("press to stop", "add new path as main", "no");
     EXPECT_EQ(Count(Waypoint::mainPath), before);
+    for (Waypoint& waypoint : path.InUse()) waypoint.branchId = Waypoint::firstPitLane;  // recorded first
     bar.Press("add new path as main", "yes");
+    EXPECT_EQ(Count(Waypoint::firstPitLane), 0);
     EXPECT_LT(Count(Waypoint::mainPath), before);
     bar.Press("save waypoints", "Return To Editor Hub", "Enter AIW Editor", "save waypoints");
     EXPECT_EQ(session.Read("backup.aiw"), file);

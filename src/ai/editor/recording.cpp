@@ -112,7 +112,7 @@ void WaypointEditor::StoreRecording(int32_t command) {
     const int32_t lane = Waypoint::firstPitLane + second;
     switch (command) {
         case Command::storeAsMain:
-            if (std::ranges::count(path.InUse(), Waypoint::mainPath, &Waypoint::branchId) > 0)
+            if (!path.InUse().empty())  // a pit lane may have been recorded first
                 return Ask("replace main path and pit lanes?", Command::replaceMainPath,
                            Command::choosePathType);
             [[fallthrough]];
