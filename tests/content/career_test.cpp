@@ -25,12 +25,16 @@ namespace {
 using testing::HasSubstr;
 
 constexpr std::string_view modFile = "Forgeyard/KVN/example.kvn";
+constexpr std::string_view upgradesFile = "Forgeyard/Vehicles/Wren/wren_upgrades.ini";
 constexpr std::string_view careerFile = "Forgeyard/UserData/Tess/example.cch";
 
-// The example mod, with lines that go before its own, and the profile "Tess".
+// The example mod, with lines that go before its own and with a price for its cars, and the profile "Tess".
 struct CareerSession : Session {
     explicit CareerSession(const std::string& modLines = "")
-        : Session(1, [&](StartFolder& folder) { folder.Write(modFile, modLines + folder.Read(modFile)); }) {
+        : Session(1, [&](StartFolder& folder) {
+              folder.Write(modFile, modLines + folder.Read(modFile));
+              folder.Write(upgradesFile, folder.Read(upgradesFile) + "\nBaseVehiclePrice=2000\n");
+          }) {
         EXPECT_TRUE(playerFile->CreateProfile("Tess"));
         Reload();
     }
