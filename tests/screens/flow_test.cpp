@@ -219,8 +219,10 @@ TEST(MenuFlow, WhoSkipsTheMonitorGoesStraightToTheCarAndFromThereToTheMainMenu) 
 
 TEST(MenuFlow, WhoseControllerIsNotThereIsToldInTheCar) {
     GameMenus menus;
-    const auto isTold = [&] {
-        DriveRace(menus);
+    const auto isTold = [&](bool drivesHimself = true) {
+        GoToRace(menus);
+        if (!drivesHimself) dynMan->GetPlayerSlot()->ToggleAIControl();
+        menus.Drive();
         const auto isIt = [](const MessageLine& line) {
             return line.key.find("plugged in") != line.key.npos;
         };
@@ -231,6 +233,7 @@ TEST(MenuFlow, WhoseControllerIsNotThereIsToldInTheCar) {
     EXPECT_FALSE(isTold());
     controller->assignments[CC_Brake].current = {1, 5};
     EXPECT_TRUE(isTold());
+    EXPECT_FALSE(isTold(false)) << "the AI needs none";
 }
 
 TEST(MenuFlow, ASpectatorWhoEscapesAutomaticallyStaysUntilHisDriverHasComeAndGone) {

@@ -153,7 +153,7 @@ void GoToRealtime() {
         if (fromMonitor) ClearMessageCenter();
         if (VehicleSlot* player = GetActivePlayer(); player && game->GameMode() != replayMode) {
             PutPlayerIntoCar(*player);
-            TellOfMissingController();
+            if (player->GetControlMode() == localPhysics) TellOfMissingController();
         }
         ViewOwnOrFollowedVehicle(fromMonitor);
         StartFormationLapIfDue();
