@@ -133,7 +133,7 @@ void AddUpgradePages(Menus& menus) {
         .CloseDialog();
     menus
         .AddDialog("SELL_CAR", "Sell this car?",
-                   "The car itself brings no credits, and its upgrades go with it. Sell those first.")
+                   "It brings few credits or none, and its upgrades go with it. Sell those first.")
         .Confirm("Sell", "APP_Button_Career_SellVehicle")
         .CloseDialog();
     AddComponentsPage(menus);
