@@ -19,7 +19,9 @@ class ProfileLengths {
             upTo.push_back(upTo.back() + std::hypot(b.x - a.x, b.y - a.y));
         }
     }
-    size_t SegmentOf(double place) const { return place > 0 ? std::min(size_t(place), upTo.size() - 2) : 0; }
+    size_t SegmentOf(double place) const {
+        return place > 0 ? size_t(std::min(place, double(upTo.size() - 2))) : 0;
+    }
     double At(double place) const {
         const size_t i = SegmentOf(place);
         return upTo[i] + (upTo[i + 1] - upTo[i]) * (place - double(i));
