@@ -91,18 +91,24 @@ TEST_F(StandingsTest, AClientTakesPlacesAndTheLeadersTimesFromTheScoreBoard) {
 
 TEST_F(StandingsTest, WhoRetiresElsewhereTellsWhatHasStoppedHim) {
     Enter(2);
-    for (const auto& [mode, reason] :
-         {std::pair{remoteVehicle, RetirementReason::fuel}, {aiKinematic, RetirementReason::accident}}) {
+    const struct {
+        int32_t mode, reason;
+        float sent, distance;
+    } cases[] = {{remoteVehicle, RetirementReason::fuel, 250, 250},
+                 {aiKinematic, RetirementReason::accident, 3e38f, lap}};
+    for (const auto& [mode, reason, sent, distance] : cases) {
         Slot(1).vehicle->controlMode = mode;
         Score(1).finishStatus = runningVehicle;
         Score(1).retirementReason = RetirementReason::accident;
         GameEvent event;
         event.Init(Delivery::reliable, EventCategory::system, 0, SystemEvent::DNF, 5, 1);
         event.Put(0, uint8_t(RetirementReason::fuel));
-        event.Put(1, 250.f);
+        event.Put(1, sent);
         DispatchEvent(event);
+        steward->UpdateLapProgress(Slot(1));
         EXPECT_EQ(Score(1).finishStatus, retiredVehicle);
         EXPECT_EQ(Score(1).retirementReason, reason) << mode;
+        EXPECT_EQ(Score(1).lapDistance, distance) << mode;
     }
 }
 

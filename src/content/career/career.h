@@ -171,5 +171,6 @@ class Career : public CareerStatistics, public RememberedChoices {
 
 inline Career career;
 
-// The sum, held within the range of its type.
+// The sum and the whole amount are held within the range of their type.
 [[nodiscard]] int32_t AddSaturating(int32_t value, int64_t delta);
+[[nodiscard]] int32_t RoundAmount(double amount);

@@ -11,10 +11,6 @@ namespace {
 
 constexpr int32_t least = std::numeric_limits<int32_t>::min(), most = std::numeric_limits<int32_t>::max();
 
-int32_t RoundAmount(double amount) {
-    return std::isnan(amount) ? 0 : int32_t(std::clamp<double>(std::round(amount), least, most));
-}
-
 // The drivers who have ended behind the player, without those whom a heat or a qualifying group has left out.
 struct Beaten {
     int count = 0, withLapTime = 0;
@@ -42,6 +38,10 @@ std::optional<float> GetOwnShare(const Career::Session& session) {
 
 int32_t AddSaturating(int32_t value, int64_t delta) {
     return int32_t(std::clamp<int64_t>(value + delta, least, most));
+}
+
+int32_t RoundAmount(double amount) {
+    return std::isnan(amount) ? 0 : int32_t(std::clamp<double>(std::round(amount), least, most));
 }
 
 void CareerRates::Read() {

@@ -187,7 +187,7 @@ bool Career::SellUpgrade(CareerVehicle& vehicle, const UpgradeType* type, int le
     if (!vehicle.CanSellUpgrade(type, level)) return false;
     const int64_t price = type->levels[size_t(level)].Price;
     vehicle.MoneySpent = AddSaturating(vehicle.MoneySpent, -price);
-    AddMoney(AddSaturating(0, std::llround(double(price) * type->ResaleValue)));
+    AddMoney(RoundAmount(double(price) * type->ResaleValue));
     vehicle.upgrades.RemoveLevel(type->name, level);
     return true;
 }

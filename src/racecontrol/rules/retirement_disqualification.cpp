@@ -32,7 +32,8 @@ void VehicleScoring::ApplyDNFEvent(const GameEvent& event) {
         const auto [reason, distance] = DNF::Read(event);
         // Of another's vehicle this instance may still have what the pits have mended since.
         if (retirementReason == RetirementReason::none || !IsDrivenHere(*slot)) retirementReason = reason;
-        retiredLapDistance = std::isfinite(distance) ? distance : notRetired;
+        retiredLapDistance =
+            std::isfinite(distance) ? std::clamp(distance, 0.0f, field::LapLength()) : notRetired;
         slot->aiDriver->Retire();
     }
     if (game->HasAuthority()) trackOrder.Remove(*slot);
