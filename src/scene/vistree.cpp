@@ -22,7 +22,8 @@ VisTree::VisTree(const Scene& scene) {
 
 // Not limited to the grid.
 int VisTree::Index(float value, float start, float size) const {
-    return size > 0 ? int(std::clamp((value - start) / size, -1.0f, float(gridSize))) : 0;
+    return size > 0 && std::isfinite(size) ? int(std::clamp((value - start) / size, -1.0f, float(gridSize)))
+                                           : 0;
 }
 
 VisTree::Range VisTree::CellsOf(const Vec3& low, const Vec3& high) const {

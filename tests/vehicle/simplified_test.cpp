@@ -239,6 +239,9 @@ TEST(SimplifiedModel, UsesUpFuelAndTyresAndHeatsItsBrakes) {
     car.SetTyreCompounds(-1, 1, true, true);
     EXPECT_LT(car.wheels[0].tread, 1);
     EXPECT_EQ(car.wheels[3].tread, 1);
+    car.wheels[3].wearRate = -1;
+    BrakingDistance(ground, ProvingGround::simplified);
+    EXPECT_EQ(car.wheels[3].tread, 1) << "no tyre is better than new";
 
     car.SetFuel(0.01f);
     ground.DriveUntil(10, [&] { return ground.Drive(ProvingGround::simplified, 0, 1, 0), false; });

@@ -18,8 +18,8 @@ void WallMarks::Post(float now) {
         const auto [place, normal, impulse] = std::exchange(touches[slot], {});
         if (impulse == 0 || (place - lastPlaces[slot]).Length() < spacing) continue;
         lastPlaces[slot] = place;
-        const float opacity =
-            std::min(impulse / (2 * dynMan->slots[slot].vehicle->damage.WallSkidThresh), 1.f);
+        const float threshold = std::max(dynMan->slots[slot].vehicle->damage.WallSkidThresh, 0.f);
+        const float opacity = std::min(impulse / (2 * threshold), 1.f);
         const EventHandle event = eventQueues->stepB.AddEvent();
         FillEvent(*event, Delivery::repeated, EventCategory::vfx, now, VfxEvent::WallSkid,
                   WallSkid{place, normal, opacity}, int(slot));

@@ -30,11 +30,6 @@ constexpr int asInQualifying = 1, sameAllRound = 2;
 
 bool IsFree(int32_t group) { return (setupSelection.ImposedSetupFreeSettings & group) == group; }
 
-int32_t ToWhole(double value) {
-    constexpr double largest = 1e6;
-    return std::isnan(value) ? 0 : int32_t(std::clamp(value, -largest, largest));
-}
-
 void CopySetting(PitMenuEntry& entry, const GarageParameter& setting, bool free) {
     entry.base = setting.min;
     entry.step = setting.step;

@@ -70,7 +70,7 @@ void FillSpecularPowers(Texture& texture, float power) {
     uint8_t* const pixels = texture.Lock(Texture::systemTexture);
     if (!pixels) return;
     for (int i = 0; i < texture.width; ++i) {
-        const double value = std::pow(double(i) / texture.width, double(power)) * 256;
+        const double value = std::pow(double(i) / texture.width, std::fmax(power, 0.0)) * 256;
         std::fill_n(pixels + 4 * i, 4, uint8_t(int(value)));
     }
     texture.Unlock(Texture::systemTexture);

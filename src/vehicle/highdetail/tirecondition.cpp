@@ -195,8 +195,9 @@ void HighDetailWheel::UpdateHeatAndWear(double step) {
     const double warmth = inverseOptimumTemperature * mean;
     const double surfaceWear = surface ? double(surface->wear) : 1;
     if (tireWear > 0) {
-        tireWear -= (std::fabs(softness) + std::fabs(lean) + 4) / 6 * wearRate * warmth * warmth * slide *
-                    step * surfaceWear;
+        const double worn = (std::fabs(softness) + std::fabs(lean) + 4) / 6 * wearRate * warmth * warmth *
+                            slide * step * surfaceWear;
+        tireWear = std::min(tireWear - worn, 1.0);
         if (tireWear <= 0) {
             tireWear = 0;
             Puncture();

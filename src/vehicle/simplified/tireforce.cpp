@@ -60,8 +60,8 @@ void VehicleWheelState::FitTyre(const TireBrand& brand, const TireParameters& pa
 }
 
 void VehicleWheelState::SetTread(float left) {
-    tread = left;
-    const float wear = std::fmin(std::fmax(1 - left, 0.f), 1.f) * float(wearGrip.size() - 1);
+    tread = std::fmin(std::fmax(left, 0.f), 1.f);
+    const float wear = (1 - tread) * float(wearGrip.size() - 1);
     const size_t i = std::min(size_t(wear), wearGrip.size() - 2);
     treadGrip = wearGrip[i] + (wearGrip[i + 1] - wearGrip[i]) * (wear - float(i));
 }

@@ -39,7 +39,7 @@ void WearTyres(Vehicle& car) {
     for (VehicleWheelState& wheel : car.wheels) {
         if (wheel.load <= 0) continue;
         const float worn = wheel.load * strain * wheel.wearRate * (wheel.surface ? wheel.surface->wear : 1);
-        wheel.SetTread(std::max(0.f, wheel.tread - worn));
+        wheel.SetTread(wheel.tread - worn);
     }
 }
 

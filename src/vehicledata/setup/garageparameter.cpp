@@ -31,6 +31,11 @@ void SpecialChoice::SetText(Part part, std::string_view text, bool append) {
     if (part == valuePart) value = (append ? value : std::string()) + std::string(text);
 }
 
+int32_t ToWhole(double value) {
+    constexpr double largest = 1e6;
+    return std::isnan(value) ? 0 : int32_t(std::clamp(value, -largest, largest));
+}
+
 int GarageParameter::FindNearest(double wanted) const {
     int nearest = 0;
     for (int i = 1; i < choices; ++i)

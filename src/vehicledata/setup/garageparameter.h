@@ -8,6 +8,9 @@
 class KeywordFile;
 class SmartFile;
 
+// Cuts to a whole number of at most a million: a car's files may say anything.
+[[nodiscard]] int32_t ToWhole(double value);
+
 // What the vehicle file says about one choice of a parameter.
 struct SpecialChoice {
     enum Part { prefixPart = 0, suffixPart = 1, valuePart = 2 };

@@ -183,7 +183,7 @@ class ValueTexts {
     }
 
     std::string Fuel(double litres, bool pitstop) const {
-        const int lapCount = int(setup.lapsPerFuel * litres);
+        const int lapCount = ToWhole(setup.lapsPerFuel * litres);
         const std::string laps =
             setup.lapsPerFuel == 0
                 ? "(" + NotAvailable() + ")"

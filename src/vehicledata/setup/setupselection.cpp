@@ -204,7 +204,7 @@ SetupName GetCurrentSetupDisplayName() {
     if (setupSelection.ImposedSetupFreeSettings != SetupSelection::everythingFree) {
         const int ownRule = playerFile->Current().parcFerme;
         constexpr int asTheTrackSays = 3;
-        const int mode = ownRule == asTheTrackSays ? int(GetRuleNumber("ParcFerme", 0)) : ownRule;
+        const int mode = ownRule == asTheTrackSays ? GetRuleInt("ParcFerme", 0) : ownRule;
         name.text =
             TranslateText(mode != 0 && !netComm->GetReceivedFixedSetup() ? "<Parc Ferme>" : "<Fixed Setup>");
     }
