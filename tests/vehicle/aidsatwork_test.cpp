@@ -103,6 +103,44 @@ TEST_F(AidsAtWork, WithAutomaticUpshiftsOnlyTheLeverStillSelectsNeutralAtRest) {
     }
 }
 
+TEST_F(AidsAtWork, WithoutAutomaticShiftingALeverInNeutralLeavesTheGearsToTheButtons) {
+    playerFile->autoClutch.SetClamped(1);
+    TestCar car;
+    car.model.ApplyDriverAids();
+    car.Place({0, 0, 0});
+    car.model.StartEngine(true);
+    car.controls.gear = 0;
+    car.Run(0.3);
+    car.controls.shiftUp = true;
+    car.Run(0.5);
+    EXPECT_EQ(car.model.GetGear(), 1);
+    for (const int lever : {2, 0}) {
+        car.controls.gear = lever;
+        car.Run(0.5);
+        EXPECT_EQ(car.model.GetGear(), lever);
+    }
+}
+
+TEST_F(AidsAtWork, ACarWithoutNeutralWaitsForTheThrottleAndCanReverse) {
+    playerFile->shiftMode.SetClamped(3);
+    TestCar car;
+    car.files.definition.AllowReverseAndNeutral = {true, false};
+    car.files.definition.AllowManualOverride = false;
+    ASSERT_TRUE(car.model.Build(car.files.setup, car.files.definition, ExampleCarGraphics()));
+    car.model.ApplyDriverAids();
+    car.Place({0, 0, 0});
+    car.model.StartEngine(true);
+    car.model.SetHoldState(AdvancedVehicleModelBase::heldByBrakes);  // as on the grid
+    car.Run(3);
+    EXPECT_LT(std::fabs(car.Speed()), 0.1);
+    car.controls.shiftDown = true;
+    car.Run(0.5);
+    EXPECT_EQ(car.model.GetGear(), -1);
+    car.controls.throttle = 0.5f;
+    car.Run(2);
+    EXPECT_LT(car.Speed(), -1);
+}
+
 TEST_F(AidsAtWork, AutomaticShiftingLeavesNeutralInAGearForTheSpeed) {
     playerFile->shiftMode.SetClamped(3);
     TestCar car;

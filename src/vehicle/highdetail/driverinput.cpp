@@ -69,7 +69,9 @@ void HighDetailVehicle::ApplyDriverInput() {
     HoldLaunch();
     if (input.aids[aidAutoClutch] > 0) WorkClutch(input, previousClutch);
     if (holdState == heldByBrakes) {
-        if (gearbox.gear != 0 && launch.state != launchArmed)
+        // A car without neutral is in gear from the start, and waits for the driver's foot.
+        const bool leaves = gearbox.neutralAllowed ? gearbox.gear != 0 : input.controls.throttle > 0.1f;
+        if (leaves && launch.state != launchArmed)
             holdState = notHeld;
         else
             brake = 1;

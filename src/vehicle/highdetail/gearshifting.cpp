@@ -134,16 +134,19 @@ void HighDetailVehicle::DropForbiddenShifts(StepInput& input) const {
     const bool justShifted = gearbox.lastRequest.code == byAid && (up || gearbox.gear != 0) &&
                              since < double(playerFile->autoShiftOverrideTime);
     const int automatic = input.aids[aidShiftMode];
+    // Nor does it go below first without a neutral there.
+    const int lowest = gearbox.neutralAllowed ? 0 : 1;
     const bool itsOwn = !gearbox.manualOverride && (up ? automatic & upshifts && gearbox.gear >= 0
-                                                       : automatic & downshifts && gearbox.gear > 0);
+                                                       : automatic & downshifts && gearbox.gear > lowest);
     if (hasty || pending || justShifted || itsOwn) input.shift = 0;
 }
 
 // A lever tells at all times where it stands. While the car changes gears by itself only a move into another
-// gear counts, or out of reverse: else the lever would take back every change at once.
+// gear counts, or out of reverse: else the lever would take back every change at once. Without that one which
+// rests in neutral, or is not plugged in, leaves the gears to the shift buttons.
 bool HighDetailVehicle::ObeysLever(const StepInput& input, int gear) const {
     const int level = input.aids[aidShiftMode], lever = input.controls.gear;
-    if (level == 0 && launch.state == launchOff) return true;
+    if (level == 0 && launch.state == launchOff) return lever != 0 || lever != lastInput.gear;
     // Automatic downshifts leave the car in neutral where it stops, but do not take it out again.
     if (level == downshifts && gear == 0 && lever > 0 && throttle >= 0.2) return true;
     // Without them it is the driver who selects neutral there, or the engine would stall.
