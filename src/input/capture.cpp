@@ -9,14 +9,15 @@ namespace {
 
 constexpr float middle = 0.5f;
 
-// An axis that rests at its end is a pedal, whose whole travel is to count; any other has a centre.
+// An axis that rests at its end is a pedal, whose whole travel is to count; any other has a centre, also when
+// the zone of a pedal has left one half no travel.
 void FitUpperHalf(AxisZone& zone, float rest) {
     if (rest < 0.125f) {
         zone.low = zone.lowerStart = zone.centre = 0;
         if (zone.upperStart > 0.25f) zone.upperStart = 0;
     } else {
         zone.centre = middle;
-        if (zone.upperStart < 0.25f) zone.upperStart = middle;
+        if (zone.upperStart < 0.25f || zone.upperStart >= zone.high) zone.upperStart = middle, zone.high = 1;
     }
 }
 
@@ -26,7 +27,7 @@ void FitLowerHalf(AxisZone& zone, float rest) {
         if (zone.lowerStart < 0.75f) zone.lowerStart = 1;
     } else {
         zone.centre = middle;
-        if (zone.lowerStart > 0.75f) zone.lowerStart = middle;
+        if (zone.lowerStart > 0.75f || zone.lowerStart <= zone.low) zone.lowerStart = middle, zone.low = 0;
     }
 }
 

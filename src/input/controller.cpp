@@ -2,6 +2,7 @@
 #include "input/controller.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "content/career/career.h"
 #include "foundation/folderregistry.h"
@@ -16,8 +17,6 @@ namespace {
 
 constexpr std::string_view extension = ".ini";
 
-bool IsJoystickReady(size_t index) { return hwInput->joysticks[index].IsReady(); }
-
 using S = ScanCode;
 using J = JoystickElement;
 
@@ -26,6 +25,16 @@ struct DrivingControl {
     int key, element;
 };
 constexpr int xAxis = 0, yAxis = 1;
+
+// Elsewhere these axes are pedals, whose rest would be full throttle, or there are none.
+bool HasCentredStick(size_t index) {
+    const JoystickDevice& joystick = hwInput->joysticks[index];
+    const auto isCentred = [&](int axis) {
+        return std::fabs(joystick.GetFramePosition(axis) - 0.5f) < 0.25f;
+    };
+    return joystick.IsReady() && isCentred(xAxis) && isCentred(yAxis);
+}
+
 constexpr DrivingControl drivingControls[] = {
     {CC_Throttle, S::a, J::LowerHalf(yAxis)},      {CC_Brake, S::z, J::UpperHalf(yAxis)},
     {CC_SteerLeft, S::comma, J::LowerHalf(xAxis)}, {CC_SteerRight, S::period, J::UpperHalf(xAxis)},
@@ -125,7 +134,7 @@ void Controller::LoadCurrentFile() {
     loadedPath = currentPath;
     resetSinceLoad = false;
     lastLoadedName.clear();  // it told of another profile's controls
-    ApplyDefaultAssignments(IsJoystickReady(0) ? firstJoystickSet : keyboardSet);
+    ApplyDefaultAssignments(HasCentredStick(0) ? firstJoystickSet : keyboardSet);
     Read(currentPath);
 }
 
@@ -177,8 +186,8 @@ void Controller::ApplyDefaultAssignments(int32_t set) {
 }
 
 void Controller::ApplyDetectedDefaultAssignments() {
-    ApplyDefaultAssignments(IsJoystickReady(0)   ? firstJoystickSet
-                            : IsJoystickReady(1) ? secondJoystickSet
+    ApplyDefaultAssignments(HasCentredStick(0)   ? firstJoystickSet
+                            : HasCentredStick(1) ? secondJoystickSet
                                                  : keyboardSet);
 }
 
@@ -206,8 +215,7 @@ bool Controller::LoadForDevice() {
 
 void Controller::LoadFirstSet() {
     firstSetWaits = !hwInput->AreDevicesKnown();
-    if (!hwInput->joysticks[0].HasDevice())
-        Load("Keyboard");
-    else
-        LoadForDevice();
+    if (firstSetWaits) return;
+    ApplyDetectedDefaultAssignments();
+    if (!LoadForDevice() && basicControls == keyboardSet) Load("Keyboard");
 }

@@ -85,6 +85,7 @@ struct ControllerInfo {
     std::string name;
     uint16_t vendor = 0, product = 0;
     Kind kind = other;
+    int axes = 0, buttons = 0;  // how many it has
 
     bool operator==(const ControllerInfo&) const = default;
 };

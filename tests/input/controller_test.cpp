@@ -140,6 +140,31 @@ TEST_F(ControllerFile, ANewProfileBeginsWithTheSetOfWhatIsPluggedIn) {
     EXPECT_EQ(controller->ffbType, ffbGamepad);
 }
 
+TEST_F(ControllerFile, ANewProfileIsDrivenByAStickThatIsCentredElseByKeys) {
+    root.AddExampleContent();
+    struct Plugged {
+        int axes;
+        double secondAxis;
+        const char* throttle;
+        float speedSensitiveSteering;
+    };
+    for (const auto& [axes, secondAxis, throttle, speedSensitiveSteering] :
+         {Plugged{0, 0, "A_KEY", 0.7f},  // a box of buttons
+          {3, 0, "A_KEY", 0.7f},         // a wheel of an unknown make, whose pedal rests there
+          {3, 0.5, "JOY1 Y-", 0}}) {
+        VirtualController device({.axes = axes});
+        device.SetAxis(1, secondAxis);
+        for (const bool devicesAreKnown : {true, false}) {
+            hwInput->Reinitialise();
+            if (!devicesAreKnown) hwInput->Post();
+            ASSERT_TRUE(PlayerFile().CreateProfile("Ann"));
+            if (!devicesAreKnown) hwInput->Reinitialise();
+            EXPECT_EQ(GetControlDescription(CC_Throttle), throttle) << axes;
+            EXPECT_EQ(controller->speedSensitiveSteering, speedSensitiveSteering) << axes;
+        }
+    }
+}
+
 TEST_F(ControllerFile, TheExamplesRestAtZeroAndReachFullThrottle) {
     root.AddExampleContent();
     const struct {

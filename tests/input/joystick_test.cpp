@@ -137,6 +137,17 @@ TEST_F(Joystick, EachHasItsNumberAgainInWhateverOrderTheyArePluggedIn) {
     EXPECT_EQ(hwInput->GetDeviceName(1), "Pedals") << "they must not steer now";
     Plug(wheel);
     EXPECT_EQ(hwInput->GetDeviceName(0), "Wheel");
+    const VirtualController handBrake({.name = "Hand Brake", .axes = 1}), box({.name = "Box", .axes = 0});
+    Notice();
+    EXPECT_EQ(hwInput->GetDeviceName(1), "Pedals") << "a new one must not be the throttle";
+    EXPECT_EQ(hwInput->GetDeviceName(3), "Box");
+}
+
+TEST_F(Joystick, NothingIsPressedOnAnAxisThatItLacks) {
+    pad->SetAxis(3, 0);
+    EXPECT_EQ(Read(J::LowerHalf(3)), 1);
+    Plug({.axes = 3});
+    EXPECT_EQ(Read(J::LowerHalf(3)), 0);
 }
 
 TEST_F(Joystick, CapturingAPedalMakesItsWholeTravelCount) {
@@ -151,6 +162,20 @@ TEST_F(Joystick, CapturingAPedalMakesItsWholeTravelCount) {
         hwInput->ApplyAxisZones();
         if (captured.IsAxis()) {
             EXPECT_NEAR(Read(captured.element), 0.6, 1e-4);
+        }
+    }
+}
+
+TEST_F(Joystick, TwoPedalsOnOneAxisBothCountWhateverStoodThereBefore) {
+    for (const AxisZone& before : {AxisZone{0, 0.98f, 1, 1, 1}, {0, 0, 0, 0.02f, 1}}) {
+        controller->AxisZoneOf(0, 1).current = before;
+        for (const double end : {0.0, 1.0}) {
+            pad->SetAxis(1, 0.5);
+            Capture(true);
+            pad->SetAxis(1, end);
+            const ControlAssignment pedal = Capture().value();
+            hwInput->ApplyAxisZones();
+            EXPECT_EQ(Read(pedal.element), 1) << end;
         }
     }
 }

@@ -80,7 +80,8 @@ bool JoystickDevice::Poll(double time) {
 
 void JoystickDevice::Update(double time) {
     if (!Poll(time)) return Clear();
-    for (int axis = 0; axis < axisCount; ++axis) {
+    // Nothing is pressed on an axis that this controller lacks, though another one may have had it.
+    for (int axis = 0; axis < std::min(info.axes, axisCount); ++axis) {
         const float position = state.axes[size_t(axis)];
         elements[JoystickElement::UpperHalf(axis)].value = GetHalf(axis, position, 1);
         elements[JoystickElement::LowerHalf(axis)].value = GetHalf(axis, position, -1);

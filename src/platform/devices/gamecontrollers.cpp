@@ -35,17 +35,35 @@ ControllerInfo::Kind GetKind(int index) {
                                                       : ControllerInfo::other;
 }
 
+constexpr SDL_GameControllerAxis padAxes[] = {
+    SDL_CONTROLLER_AXIS_LEFTX,  SDL_CONTROLLER_AXIS_LEFTY,  SDL_CONTROLLER_AXIS_TRIGGERLEFT,
+    SDL_CONTROLLER_AXIS_RIGHTX, SDL_CONTROLLER_AXIS_RIGHTY, SDL_CONTROLLER_AXIS_TRIGGERRIGHT};
+
+ControllerInfo Describe(int index) {
+    const char* const name = SDL_JoystickNameForIndex(index);
+    ControllerInfo info{SDL_JoystickGetDeviceInstanceID(index), name ? name : "",
+                        SDL_JoystickGetDeviceVendor(index), SDL_JoystickGetDeviceProduct(index),
+                        GetKind(index)};
+    if (SDL_Joystick* const joystick = SDL_JoystickOpen(index)) {  // only an open one tells
+        info.axes =
+            info.kind == ControllerInfo::pad ? int(std::size(padAxes)) : SDL_JoystickNumAxes(joystick);
+        info.buttons = SDL_JoystickNumButtons(joystick);
+        SDL_JoystickClose(joystick);
+    }
+    return info;
+}
+
+// A wheel whose pedals are a device of their own has a single axis too, but a dozen buttons or more.
+bool IsHandBrake(const ControllerInfo& info) { return info.axes == 1 && info.buttons < 12; }
+
 constexpr float axisRange = SDL_JOYSTICK_AXIS_MAX - SDL_JOYSTICK_AXIS_MIN;
 
 // Makes and drivers number a pad's axes and buttons in different ways, and the library knows them.
 ControllerState ReadPad(SDL_GameController* pad) {
     ControllerState state;
-    constexpr SDL_GameControllerAxis axes[] = {
-        SDL_CONTROLLER_AXIS_LEFTX,  SDL_CONTROLLER_AXIS_LEFTY,  SDL_CONTROLLER_AXIS_TRIGGERLEFT,
-        SDL_CONTROLLER_AXIS_RIGHTX, SDL_CONTROLLER_AXIS_RIGHTY, SDL_CONTROLLER_AXIS_TRIGGERRIGHT};
-    for (size_t i = 0; i < std::size(axes); ++i) {
-        const Sint16 value = SDL_GameControllerGetAxis(pad, axes[i]);
-        const bool isTrigger = axes[i] >= SDL_CONTROLLER_AXIS_TRIGGERLEFT;
+    for (size_t i = 0; i < std::size(padAxes); ++i) {
+        const Sint16 value = SDL_GameControllerGetAxis(pad, padAxes[i]);
+        const bool isTrigger = padAxes[i] >= SDL_CONTROLLER_AXIS_TRIGGERLEFT;
         state.axes[i] = isTrigger ? float(value) / SDL_JOYSTICK_AXIS_MAX
                                   : float(value - SDL_JOYSTICK_AXIS_MIN) / axisRange;
     }
@@ -100,19 +118,17 @@ void GrabKeyboard(Window& window, bool on) {
 }
 
 // The library lists them as they were plugged in. But assignments go by a controller's number, and the same
-// controllers must have the same ones again. Pads stand last: one more does not move a wheel or its pedals.
+// controllers must have the same ones again. Hand brakes stand behind wheels and pedals, then come pads, and
+// boxes of buttons last: one that is new does not move what drives the car.
 std::vector<ControllerInfo> ListGameControllers() {
     std::vector<ControllerInfo> list;
     {
         const HeldJoysticks held;
-        for (int i = 0; i < SDL_NumJoysticks(); ++i) {
-            const char* name = SDL_JoystickNameForIndex(i);
-            list.push_back({SDL_JoystickGetDeviceInstanceID(i), name ? name : "",
-                            SDL_JoystickGetDeviceVendor(i), SDL_JoystickGetDeviceProduct(i), GetKind(i)});
-        }
+        for (int i = 0; i < SDL_NumJoysticks(); ++i) list.push_back(Describe(i));
     }
     std::ranges::sort(list, {}, [](const ControllerInfo& info) {
-        return std::tuple(info.kind, info.vendor, info.product, info.name, info.id);
+        return std::tuple(info.axes == 0, info.kind, IsHandBrake(info), info.vendor, info.product, info.name,
+                          info.id);
     });
     return list;
 }
