@@ -151,6 +151,12 @@ Options_BaseGizmo* FindOnShownPage(WidgetType type) {
     return nullptr;
 }
 
+void AskAbout(std::string& typedName, std::string_view questionPage) {
+    const std::string typed = typedName;
+    optionsScreens->GoToPage(questionPage);
+    typedName = typed;
+}
+
 void RefreshCareerStatistics() {
     if (Options_BaseGizmo* list = GetUniqueWidget(APP_Unique_SelBox_DisplayCareerStats)) list->Initialize();
 }

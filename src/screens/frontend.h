@@ -22,3 +22,6 @@ Widget* GetUniqueWidget(WidgetType type) {
 }
 Options_BaseGizmo* FindOnShownPage(WidgetType type);  // or on its layer
 void RefreshCareerStatistics();
+// Shows a page that asks about a name that was typed. Lists hand on the name that is selected in them when
+// their page is left, which is not meant here.
+void AskAbout(std::string& typedName, std::string_view questionPage);

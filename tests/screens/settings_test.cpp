@@ -306,7 +306,7 @@ TEST(WeatherSettings, AScriptedPlanIsEditedNodeByNodeAndKept) {
     auto& strip = menus.Find<Options_WeatherSliceScroll>(APP_Selbox_WeatherSlicePicker_Race);
     std::vector<WeatherNode>& nodes = weatherSchedule.lists[WeatherSchedule::race];
     nodes.assign(5, {.Duration = 60, .Sky = 4, .Temperature = 20, .WindSpeed = 10});
-    WeatherPlanChanged = true;
+    ++WeatherPlanChanges;
     menus.Frame();
     EXPECT_EQ(strip.GetItemCount(), 10);
     EXPECT_TRUE(menus.Find(APP_SpinBox_Weather_Race_Rain_Chance).IsDisabled());
@@ -329,7 +329,7 @@ TEST(WeatherSettings, AScriptedPlanIsEditedNodeByNodeAndKept) {
 
     const WeatherSchedule scripted = weatherSchedule;
     nodes.resize(1);
-    WeatherPlanChanged = true;
+    ++WeatherPlanChanges;
     menus.Frame();
     EXPECT_EQ(CurrentWeatherNode, 0) << "a plan may be shorter than the one before";
     weatherSchedule = scripted;

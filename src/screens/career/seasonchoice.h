@@ -61,6 +61,7 @@ class Options_Spinbox_CH_NumOpponents : public Options_SpinBox {
   public:
     void Step(bool up) override;
     void OnPageEnter() override;
+    void UpdateInput() override { RefreshValueText(); }  // another season may be chosen beside it
 
   private:
     void RefreshValueText();

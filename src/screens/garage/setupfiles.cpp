@@ -157,7 +157,7 @@ void Options_ButtonGarageLoadDefault::UpdateButton() { SetDisabled(IsSetupRestri
 int Options_ButtonGarageSaveSetup::OnClick() {
     if (!platform::FileExists(GetSetupFilePath(garageState.saveName)))
         return SavePlayerSetup(garageState.saveName) ? handled : refused;
-    GoToPage("GARAGE_SAVE_FILE_OVERWRITE_CONFIRMATION");
+    AskAbout(garageState.saveName, "GARAGE_SAVE_FILE_OVERWRITE_CONFIRMATION");
     return refused;
 }
 

@@ -12,11 +12,13 @@ class TypedPasswords {
     std::string shown;  // in the input
 
     // Each server's password is its own, and so is that of the game that is hosted here: none is shown for,
-    // or sent to, another. What was typed before there was an address belongs to the first one.
+    // or sent to, another. A page that names a server, or has the own game's name, calls this in every frame.
+    // What is typed on another page belongs to the one that is named next, and what is typed before there is
+    // an address to the first one.
     void ShowFor(std::string_view server);
 
   private:
-    std::string shownFor;
+    std::string shownFor, lastSeen;
     std::map<std::string, std::string, std::less<>> known;
 };
 

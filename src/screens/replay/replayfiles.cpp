@@ -158,7 +158,7 @@ int Options_ButtonReplayRename::Rename() {
     if (platform::FileExists(to) && !(menuState.ReplayRenameConfirmed && to == fileAskedAbout)) {
         menuState.ReplayRenameConfirmed = true;
         fileAskedAbout = to;
-        GoToPage("REPLAY OVERWRITE CONFIRM");
+        AskAbout(menuState.replayName, "REPLAY OVERWRITE CONFIRM");
         return refused;
     }
     menuState.ReplayRenameConfirmed = false;

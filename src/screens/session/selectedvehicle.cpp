@@ -5,9 +5,12 @@
 #include "screens/session/standingslist.h"
 
 VehicleSlot* FindSelectedVehicle(std::initializer_list<WidgetType> raceGrids) {
-    for (const WidgetType type : raceGrids)
-        if (const auto* grid = dynamic_cast<const Options_SelboxRaceGrid*>(FindOnShownPage(type)))
-            if (VehicleSlot* slot = field::Find(grid->GetSelectedSlot().value_or(-1))) return slot;
+    const bool onShownPage = std::ranges::any_of(raceGrids, FindOnShownPage);
+    for (const WidgetType type : raceGrids) {
+        const auto* grid = GetUniqueWidget<Options_SelboxRaceGrid>(type);
+        if (!grid || (onShownPage && grid != FindOnShownPage(type))) continue;
+        if (VehicleSlot* slot = field::Find(grid->GetSelectedSlot().value_or(-1))) return slot;
+    }
     return nullptr;
 }
 

@@ -7,7 +7,7 @@
 
 class VehicleSlot;
 
-// In the first of these lists that has a selection, or in any. What is selected on a page that is not shown
-// was not meant. None also while a list shows laps.
+// In the first of these lists that has a selection, or in any. Lists on other pages count as long as the page
+// that shows has none. None also while a list shows laps.
 VehicleSlot* FindSelectedVehicle(std::initializer_list<WidgetType> raceGrids);
 VehicleSlot* FindSelectedVehicle();

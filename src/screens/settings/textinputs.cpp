@@ -44,6 +44,8 @@ OptionsTextInput::Plan GetPlan(WidgetType type) {
             return {anyCharacter, 24, &menuState.friendName};
         case TextInput_RenameReplay:
             return {fileName, 32, &menuState.replayName};
+        case TextInput_Multi_FilterValue:
+            return {.filter = anyCharacter, .setting = &mpFile->filterSecondOperand};
         case TextInput_ServerMOTD:
             return {anyCharacter, 96, nullptr, &mpFile->motd};
         case TextInput_PlayerName:
@@ -84,7 +86,6 @@ void OptionsTextInput::Initialize() {
 void OptionsTextInput::OnPageEnter() {
     Options_TextInputBox::OnPageEnter();
     if (plan.setting) ShowSetting();
-    if (type == TextInput_MultiGameName) typedPasswords.ShowFor(TypedPasswords::ownGame);
     if (IsQuickChat(type)) hwInput->BuildControlNames();
     // A set that is named after the device is found by itself from then on.
     if (type == TextInput_NewControllerName)
@@ -100,6 +101,7 @@ void OptionsTextInput::OnPageEnter() {
 // Another profile may be loaded while the page shows.
 void OptionsTextInput::UpdateInput() {
     if (plan.setting && plan.setting->current != knownSetting) ShowSetting();
+    if (type == TextInput_MultiGameName) typedPasswords.ShowFor(TypedPasswords::ownGame);
     // The first start needs a name, so it can still be typed after Escape or a click elsewhere.
     if (type == TextInput_NewProfileName && !screens->GetKeyFocus() && page && page->escapeTarget.empty() &&
         !screens->builderSettings.active)
@@ -115,8 +117,8 @@ void OptionsTextInput::OnCommit() {
 
 void OptionsTextInput::Apply() {
     StoreSetting();
-    if (type == TextInput_Multi_FilterValue)
-        mpFile->filterSecondOperand.Set(GetText().starts_with('*') ? "" : GetText());
+    if (type == TextInput_Multi_FilterValue && mpFile->filterSecondOperand.current.starts_with('*'))
+        mpFile->filterSecondOperand.Set("");  // all servers, as when it is empty
 }
 
 // --- settings -------------------------------------------------------------------------------------

@@ -7,8 +7,7 @@
 // A temperature, its header, or the conditions.
 class Options_TextValueWeather : public Options_Text {
   public:
-    explicit Options_TextValueWeather(WidgetType widgetType)
-        : Options_Text(Justify::right), type(widgetType) {}
+    explicit Options_TextValueWeather(WidgetType widgetType) : type(widgetType) {}
 
     void Update() override;
 

@@ -60,7 +60,7 @@ void Options_WeatherConditionsSpinBox::RefreshCaption() { SetText(GetString(GetC
 
 void Options_WeatherNodeTypeSpinBox::Step(bool) {
     weatherSchedule.abstractNodes = !weatherSchedule.abstractNodes;
-    WeatherPlanChanged = true;
+    ++WeatherPlanChanges;
 }
 
 // --- the values of a node -------------------------------------------------------------------------
@@ -94,8 +94,14 @@ void Options_WeatherSliceSpinBox::Step(bool up) {
                          : field == rainChange || field == humidity ? 10
                                                                     : 1;
     Set(int32_t(std::clamp<int64_t>(int64_t(Get(field)) + (up ? step : -step), INT32_MIN, INT32_MAX)));
-    if (field == duration) WeatherPlanChanged = true;
+    if (field == duration) ++WeatherPlanChanges;
     GetChosenWeather().SetClamped(WeatherSetting::playersPlan);
+    changed = true;
+}
+
+// The next page reads the plan anew.
+void Options_WeatherSliceSpinBox::Apply() {
+    if (std::exchange(changed, false)) SaveScriptedWeather();
 }
 
 void Options_WeatherSliceSpinBox::RefreshCaption() {

@@ -7,8 +7,8 @@
 #include "screens/settings/settingspinbox.h"
 #include "world/weather/weatherschedule.h"
 
-inline int32_t CurrentWeatherNode = 0;   // that the spin boxes edit
-inline bool WeatherPlanChanged = false;  // a strip is to be built anew
+inline int32_t CurrentWeatherNode = 0;  // that the spin boxes edit
+inline int32_t WeatherPlanChanges = 0;  // the strips are built anew after each
 
 // Makes the plan that of the chosen weather on the chosen track: what is there may be another's.
 void LoadWeatherPlan();
@@ -28,6 +28,7 @@ class Options_WeatherConditionsSpinBox : public Options_SettingSpinBox {
 
 class Options_WeatherNodeTypeSpinBox : public Options_SettingSpinBox {
   public:
+    void Apply() override { SaveScriptedWeather(); }
     void Step(bool up) override;
     void RefreshCaption() override { SetText(weatherSchedule.abstractNodes ? "Abstract" : "Explicit"); }
 };
@@ -38,6 +39,7 @@ class Options_WeatherSliceSpinBox : public Options_SettingSpinBox {
     Options_WeatherSliceSpinBox(WeatherSchedule::List session, WeatherSchedule::Field value)
         : list(session), field(value) {}
 
+    void Apply() override;
     void Step(bool up) override;
     void RefreshCaption() override;
 
@@ -50,4 +52,5 @@ class Options_WeatherSliceSpinBox : public Options_SettingSpinBox {
 
     const WeatherSchedule::List list;
     const WeatherSchedule::Field field;
+    bool changed = false;  // since the plan was saved
 };

@@ -34,6 +34,7 @@ void Options_WeatherSliceScroll::Rebuild() {
     constexpr int32_t quarter = 15, wholeDay = 1440;  // minutes
     ClearItems();
     weatherSeen = GetChosenModeSettings().weather;
+    changesSeen = WeatherPlanChanges;
     const auto& nodes = weatherSchedule.lists[size_t(list)];
     // Another track's plan may have had more of them.
     CurrentWeatherNode = std::clamp(CurrentWeatherNode, 0, std::max(int32_t(nodes.size()) - 1, 0));
@@ -64,7 +65,7 @@ void Options_WeatherSliceScroll::HighlightCurrentNode() {
 }
 
 void Options_WeatherSliceScroll::AfterUpdate() {
-    if (std::exchange(WeatherPlanChanged, false) || weatherSeen != GetChosenModeSettings().weather) Rebuild();
+    if (changesSeen != WeatherPlanChanges || weatherSeen != GetChosenModeSettings().weather) Rebuild();
 }
 
 int Options_WeatherSliceScroll::OnMousePress() {

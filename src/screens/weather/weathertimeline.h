@@ -36,5 +36,5 @@ class Options_WeatherSliceScroll : public Options_OvalRacingScrollBox {
     void DrawNode(int32_t node, const MenuRect& place);
 
     const WeatherSchedule::List list;
-    int32_t weatherSeen = 0;
+    int32_t weatherSeen = 0, changesSeen = 0;
 };
