@@ -2,7 +2,9 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include "vehicledata/upgrades/upgradelist.h"
 
@@ -13,14 +15,30 @@ enum class PageAction : int32_t {
     alternative,  // it goes to the next page instead of the profile
 };
 
+// A team or venue that one browser names for another, which may stand on another page. It is meant for the
+// player's vehicle or track of that moment: once he has another, it has lapsed.
+class BrowserNote {
+  public:
+    void Set(std::string_view name, std::string_view forFile) { text = name, file = forFile; }
+    void Clear() { text.reset(); }
+    [[nodiscard]] const std::string& GetOr(const std::string& otherwise, std::string_view forFile) const {
+        return text && file == forFile ? *text : otherwise;
+    }
+
+  private:
+    std::optional<std::string> text;
+    std::string file;
+};
+
 struct MenuState {
     // --- from the browsers of one page to those of the next ---
     PageAction PageOutAction = PageAction::normal, PageInAction = PageAction::normal;
-    std::string VehicleListTeam;     // whose vehicles are listed; empty: the profile's team
+    BrowserNote VehicleListTeam;     // whose vehicles are listed; else those of the profile's team
     std::string PreviewVehicleFile;  // that the team's pictures show
     std::string AltPickedVehicleFile, AltPickedTeam;
-    std::string PendingSelection;  // a team or track that the next list selects, once
-    std::string HighlightedKVNFile, SelectedVenueName;
+    std::string PendingTeam, PendingTrack;  // that the next list selects, once
+    BrowserNote SelectedVenueName;          // whose layouts are listed; else those of the profile's track
+    std::string HighlightedKVNFile;
     std::string SelectedUIScript;
     bool CarouselScrolling = false;  // one has moved in this update
     int32_t ShowOnlyOwned = 0;

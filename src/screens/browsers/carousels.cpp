@@ -57,21 +57,32 @@ void Options_VEHScrollBox::Rebuild() {
 }
 
 bool Options_VEHScrollBox::SelectCurrentVehicle() {
-    const auto found =
-        std::ranges::find(files, TakeOr(menuState.AltPickedVehicleFile, playerFile->vehicleFile.current));
+    shownVehicle = playerFile->vehicleFile;
+    const std::string wanted = TakeOr(menuState.AltPickedVehicleFile, shownVehicle);
+    const auto found = std::ranges::find(files, wanted);
     CentreOn(found == files.end() ? GetUnmovedCentre() : int(found - files.begin()));
+    unchosenIndex = wanted == shownVehicle ? currentIndex : -1;
     return found != files.end();
+}
+
+// Another one may be chosen beside it.
+void Options_VEHScrollBox::Update() {
+    Options_MouselessScrollBox::Update();
+    if (shownVehicle == playerFile->vehicleFile.current) return;
+    SelectCurrentVehicle();
+    PositionItems();
 }
 
 void Options_VEHScrollBox::Apply() {
     if (menuState.PageOutAction == PageAction::cancel || !GetCurrentItem()) return;
     const VehicleEntry* vehicle = GetVehicleEntry(FindVehicleIndex(files[size_t(currentIndex)]));
     if (!vehicle) return;
-    if (std::exchange(menuState.PageOutAction, PageAction::normal) == PageAction::alternative) {
+    if (menuState.PageOutAction == PageAction::alternative) {
         menuState.AltPickedVehicleFile = vehicle->file;
-        menuState.AltPickedTeam = menuState.PendingSelection = vehicle->team;
+        menuState.AltPickedTeam = menuState.PendingTeam = vehicle->team;
         return;
     }
+    if (currentIndex == unchosenIndex) return;
     filteredVehicles.SetPosition(LeadingInt(GetCurrentItem<Item>()->name));
     ChangePlayerVehicle(*vehicle);
 }
@@ -96,14 +107,15 @@ void Options_TrackScrollBox::Rebuild() {
 }
 
 void Options_TrackScrollBox::SelectCurrentVenue() {
-    SelectTrackByName(TakeOr(menuState.PendingSelection, playerFile->sceneDescription.current));
+    SelectTrackByName(TakeOr(menuState.PendingTrack, playerFile->sceneDescription.current));
     const std::string venue = GetVenueName();
     CentreOn(FindLastItem(*this, 0, [&](const Item& item) { return TextEqualNoCase(item.title, venue); }));
 }
 
 void Options_TrackScrollBox::SetCurrentItem(int index) {
     Options_MouselessScrollBox::SetCurrentItem(index);
-    if (const Item* item = GetCurrentItem<Item>()) menuState.SelectedVenueName = item->title;
+    if (const Item* item = GetCurrentItem<Item>())
+        menuState.SelectedVenueName.Set(item->title, playerFile->sceneFile.current);
 }
 
 // --- mods -----------------------------------------------------------------------------------------
@@ -152,7 +164,8 @@ void Options_KVNScrollBox::Update() {
 }
 
 void Options_KVNScrollBox::Apply() {
-    if (menuState.PageOutAction == PageAction::cancel || !GetCurrentItem()) return;
+    if (menuState.PageOutAction == PageAction::cancel || !MayChangeMod()) return;
+    if (!GetCurrentItem() || currentIndex == fallbackIndex) return;
     if (!ChooseMod(currentIndex)) {
         playerFile->gameDescription.Set("XXXX");
         modManager.SelectMod(fallbackIndex, true);

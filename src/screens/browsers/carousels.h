@@ -7,12 +7,15 @@
 class Options_VEHScrollBox : public Options_MouselessScrollBox {
   public:
     void Apply() override;
+    void Update() override;
     void Rebuild() override;
 
     bool SelectCurrentVehicle();  // false when it is not among the items
 
   private:
     std::vector<std::string> files;  // of the items
+    std::string shownVehicle;
+    int unchosenIndex = -1;  // that stands in the middle by itself
 };
 
 // It only names the venue, in `SelectedVenueName`: a list of that venue's layouts chooses the track.
@@ -36,7 +39,7 @@ class Options_KVNScrollBox : public Options_MouselessScrollBox {
     void PublishHighlight();
 
     int highlightedIndex = -1;
-    int fallbackIndex = -1;  // is loaded when the chosen one cannot be
+    int fallbackIndex = -1;  // stands in the middle by itself, and is loaded when the chosen one cannot be
 };
 
 class Options_ShowroomScrollBox : public Options_MouselessScrollBox {

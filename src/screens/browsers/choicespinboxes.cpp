@@ -52,7 +52,7 @@ void Options_SeriesSB::TakeProfileValue() {
     const std::string file = playerFile->gameDescription;
     const bool loaded = currentSeason.empty() &&
                         TextEqualNoCase(StripExtension(GetPathFileName(file)), FolderRegistry::Get().modName);
-    file.empty() ? ChooseMod(0) : modManager.FindModFile(file, !loaded);
+    file.empty() ? ChooseMod(0) : modManager.FindModFile(file, !loaded && MayChangeMod());
 }
 
 void Options_SeriesSB::Choose(int index) { ChooseMod(index); }
@@ -73,6 +73,13 @@ void Options_TeamSB::TakeProfileValue() {
     ListVehiclesOfTeam();
 }
 
+// The manager's own position is lost whenever another widget lists the teams.
+int Options_TeamSB::GetIndex() const {
+    for (int i = 0; i < GetCount(); ++i)
+        if (TextEqualNoCase(GetEntryName(i), playerFile->team.current)) return i;
+    return 0;
+}
+
 void Options_TeamSB::Choose(int index) {
     teamManager.SelectTeamAt(index, false);
     ListVehiclesOfTeam();
@@ -84,25 +91,24 @@ void Options_VehicleSB::TakeProfileValue() {
     ListVehiclesOfTeam();
     RefreshVehicleFilter();
     filteredVehicles.SelectByFile(playerFile->vehicleFile.current);
+    vehicles = filteredVehicles;
+    shownVehicle = playerFile->vehicleFile;
 }
 
-int Options_VehicleSB::GetCount() const { return filteredVehicles.GetCount(); }
-int Options_VehicleSB::GetIndex() const {
-    return std::max(std::min(filteredVehicles.position, GetCount() - 1), 0);
-}
-std::string Options_VehicleSB::GetEntryName(int index) const {
-    return filteredVehicles.GetEntry(index)->description;
-}
+int Options_VehicleSB::GetCount() const { return vehicles.GetCount(); }
+int Options_VehicleSB::GetIndex() const { return vehicles.position; }
+std::string Options_VehicleSB::GetEntryName(int index) const { return vehicles.GetEntry(index)->description; }
 
 void Options_VehicleSB::Choose(int index) {
-    filteredVehicles.SetPosition(index);
-    Refresh();
+    vehicles.SetPosition(index);
+    ChangePlayerVehicle(*vehicles.GetEntry(index));
     ValidateSelectedSkin();
+    shownVehicle = playerFile->vehicleFile;
 }
 
+// Another vehicle, of this team or another one, may have been chosen beside it.
 void Options_VehicleSB::Refresh() {
-    const VehicleEntry* vehicle = filteredVehicles.GetEntry(GetIndex());
-    if (vehicle && vehicle->file != playerFile->vehicleFile.current) ChangePlayerVehicle(*vehicle);
+    if (shownVehicle != playerFile->vehicleFile.current) TakeProfileValue();
     Options_PickerSB::Refresh();
 }
 

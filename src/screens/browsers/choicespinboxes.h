@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "content/catalogue/filteredvehiclelist.h"
 #include "ui/widgets/spinbox.h"
 
 class GenericManager;
@@ -55,6 +56,7 @@ class Options_TeamSB : public Options_ListPickerSB {
     void Initialize() override;
 
   private:
+    int GetIndex() const override;
     void TakeProfileValue() override;
     void Choose(int index) override;
 };
@@ -70,6 +72,9 @@ class Options_VehicleSB : public Options_PickerSB {
     int GetIndex() const override;
     std::string GetEntryName(int index) const override;
     void Choose(int index) override;
+
+    FilteredVehicleList vehicles;  // its own: other widgets fill the shared list with others
+    std::string shownVehicle;
 };
 
 // Its manager writes the name of the choice into that setting.

@@ -5,13 +5,17 @@
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
+#include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "screens/browsers/modcontent.h"
 #include "screens/gamemessage.h"
 
+// While a session is loaded, its vehicles use the data of the mod.
+bool MayChangeMod() { return game->GetState() <= GameState::Setup; }
+
 bool ChooseMod(int index) {
     const int before = modManager.current;
-    if (!modManager.GetModFile(index)) return false;
+    if (!MayChangeMod() || !modManager.GetModFile(index)) return false;
     // Loading another mod drops what the player has earned since the career was last saved.
     if (!playerFile->GetProfileName().empty() && !playerFile->SaveCareerStatus()) {
         ShowGameMessage(TranslateText("The profile cannot be saved"), false);

@@ -64,21 +64,26 @@ void Options_OpponentsFilterSB::Initialize() {
 
 void Options_OpponentsFilterSB::OnPageEnter() {
     scrollOffset = 0;
-    enteredMode = playerFile->GetGameMode();
-    chosenFilter = playerFile->mode[enteredMode].allowedVehicles;
-    playerFile->Current().allowedVehicles.Set(chosenFilter);
+    shownMode = playerFile->GetGameMode();
+    shownFilter = playerFile->mode[shownMode].allowedVehicles;
+    playerFile->Current().allowedVehicles.Set(shownFilter);
     Initialize();
 }
 
 int Options_OpponentsFilterSB::OnMousePress() {
     const int answer = Options_FilterScrollBox::OnMousePress();
     filteredVehicles.Build(BuildFilterExpression(), List::excludeNoAI);
-    chosenFilter = filteredVehicles.filterText;
-    playerFile->Current().allowedVehicles.Set(chosenFilter);
+    shownFilter = filteredVehicles.filterText;
+    playerFile->Current().allowedVehicles.Set(shownFilter);
+    playerFile->mode[shownMode].allowedVehicles.Set(shownFilter);
     return answer;
 }
 
-void Options_OpponentsFilterSB::Apply() { playerFile->mode[enteredMode].allowedVehicles.Set(chosenFilter); }
+// Another vehicle or series may bring others.
+void Options_OpponentsFilterSB::AfterUpdate() {
+    if (playerFile->mode[shownMode].allowedVehicles.current != shownFilter) OnPageEnter();
+    Options_FilterScrollBox::AfterUpdate();
+}
 
 // --- toggles --------------------------------------------------------------------------------------
 

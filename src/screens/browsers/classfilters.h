@@ -18,12 +18,11 @@ class Options_OpponentsFilterSB : public Options_FilterScrollBox {
     void Initialize() override;
     void OnPageEnter() override;
     int OnMousePress() override;
-    void Apply() override;
+    void AfterUpdate() override;
 
   private:
-    // A button that leaves the page may have put another mode's settings in use before Apply.
-    size_t enteredMode = 0;
-    std::string chosenFilter;
+    size_t shownMode = 0;
+    std::string shownFilter;
 };
 
 class Options_ToggleShowOnlyOwned : public Options_ToggleButton {

@@ -12,8 +12,9 @@ struct TrackEntry;
 struct VehicleEntry;
 struct VehicleSkin;
 
-// Loads that mod of the manager's list, and gives the player a track and a vehicle of it. False, with a
-// message, when it cannot be loaded.
+[[nodiscard]] bool MayChangeMod();  // not while a session is loaded
+// Loads that mod of the manager's list, and gives the player a track and a vehicle of it. False when it may
+// not be changed, and, with a message, when it cannot be loaded.
 bool ChooseMod(int index);
 void ChooseSkin(const VehicleEntry& vehicle, const VehicleSkin& skin);  // the career remembers it
 

@@ -6,19 +6,23 @@
 
 namespace {
 using List = FilteredVehicleList;
+
+const std::string& GetFilter() {
+    return playerFile->mode[size_t(playerFile->GetGameMode())].allowedVehicles.current;
+}
+
 }  // namespace
 
 void Options_OpponentsList::Initialize() {
     const bool online = playerFile->GetGameMode() == multiplayerMode;
-    shownFilter = filteredVehicles.filterText;
-    filteredVehicles.Build(*shownFilter,
-                           List::excludePaceCar | (online ? List::skipUnlockTest : List::excludeNoAI));
+    shownFilter = GetFilter();
+    List opponents = filteredVehicles;  // a copy: other widgets go on with the shared one
+    opponents.Build(*shownFilter, List::excludePaceCar | (online ? List::skipUnlockTest : List::excludeNoAI));
     ClearItems();
-    for (int i = 0; const VehicleEntry* vehicle = filteredVehicles.GetEntry(i); ++i)
-        AddItem(vehicle->description);
+    for (int i = 0; const VehicleEntry* vehicle = opponents.GetEntry(i); ++i) AddItem(vehicle->description);
     SetSelectable(false);
 }
 
 void Options_OpponentsList::Update() {
-    if (shownFilter != filteredVehicles.filterText) Initialize();
+    if (shownFilter != GetFilter()) Initialize();
 }

@@ -6,7 +6,7 @@
 
 #include "ui/widgets/scrollingselect.h"
 
-// The opponents who may race under the filter that the shared list was last built with.
+// The opponents who may race in the game mode that is being set up.
 class Options_OpponentsList : public Options_ScrollingSelect {
   public:
     void OnPageEnter() override { shownFilter.reset(); }

@@ -79,20 +79,28 @@ Options_TrackPictureList::Options_TrackPictureList(Kind listKind) : kind(listKin
     vertical = kind == venues;
 }
 
+// That which another browser names, else that of the player's track.
+std::string Options_TrackPictureList::GetWantedVenue() const {
+    const TrackEntry* track = FindTrackEntryByFile(playerFile->sceneFile.current);
+    return menuState.SelectedVenueName.GetOr(track ? track->venue : "", playerFile->sceneFile.current);
+}
+
 void Options_TrackPictureList::Initialize() {
     const MenuSize size = BeginList(*this, usualItemSize);
     drawHighlights = false;
-    shownVenue = menuState.SelectedVenueName;
+    shownTrack = playerFile->sceneFile;
+    shownVenue = GetWantedVenue();
     trackNames.clear();
     kind == venues ? ListVenues(size) : ListLayouts(size);
     LayoutItems();
-    OnSelectionChanged(currentIndex);
+    Highlight(currentIndex);
 }
 
 // The current track stands for its venue, so that leaving the page does not change the layout.
 void Options_TrackPictureList::ListVenues(MenuSize size) {
     std::map<std::string, int> itemOfIcon;
     currentIndex = -1;  // a track without an icon stays the player's until he chooses another
+    chosen = false;
     for (const TrackEntry* track : ListOfferedTracks()) {
         const std::optional<std::string> icon = GetTrackProperty("VenueIcon", track->name);
         if (!icon) continue;
@@ -110,9 +118,11 @@ void Options_TrackPictureList::ListVenues(MenuSize size) {
 void Options_TrackPictureList::ListLayouts(MenuSize size) {
     snap = true;
     scrollStep = 1;
+    const TrackEntry* const own = FindTrackEntryByFile(playerFile->sceneFile.current);
+    chosen = !own || !TextEqualNoCase(own->venue, shownVenue);
     for (const TrackEntry* track : ListOfferedTracks()) {
         if (!TextEqualNoCase(track->venue, shownVenue)) continue;
-        if (track == GetCurrentTrackEntry()) currentIndex = GetItemCount();
+        if (track == GetCurrentTrackEntry()) currentIndex = GetItemCount(), chosen = track != own;
         const FolderArchives archives(StripToFolder(track->path));
         Item& item = AddPicture(track->path + "icon.tga", size.width, size.height);
         item.name = GetTrackLabel(*track);
@@ -122,30 +132,36 @@ void Options_TrackPictureList::ListLayouts(MenuSize size) {
 }
 
 void Options_TrackPictureList::OnSelectionChanged(int index) {
+    chosen = true;
+    Highlight(index);
+    if (const Item* item = GetCurrentItem<Item>(); item && kind == venues)
+        menuState.SelectedVenueName.Set(item->name, shownTrack);
+}
+
+void Options_TrackPictureList::Highlight(int index) {
     const CarouselShaders shaders = LoadCarouselShaders();
     for (int i = 0; Item* item = GetItem<Item>(i); ++i)
         item->BindFirstSurfaceShader(i == index ? shaders.colour : shaders.grey);
     currentIndex = index;
 }
 
-void Options_TrackPictureList::FollowVenue() {
-    if (kind == layouts && !TextEqualNoCase(shownVenue, menuState.SelectedVenueName)) Initialize();
-}
-
 void Options_TrackPictureList::Update() {
-    if (!menuState.CarouselScrolling) FollowVenue();
+    const bool outdated = shownTrack != playerFile->sceneFile.current ||
+                          (kind == layouts && !TextEqualNoCase(shownVenue, GetWantedVenue()));
+    if (outdated && !menuState.CarouselScrolling) Initialize();
     SetVisible(!menuState.CarouselScrolling && GetTrackCount() > 0);
     Options_DynamicPictureList::Update();
 }
 
 void Options_TrackPictureList::Apply() {
-    const PageAction action = std::exchange(menuState.PageOutAction, PageAction::normal);
-    FollowVenue();  // the carousel may still glide
-    if (!GetCurrentItem()) return;
+    // The carousel of venues may still glide.
+    if (kind == layouts && !TextEqualNoCase(shownVenue, GetWantedVenue())) Initialize();
+    // A venue stands for its first layout only until a list of them has chosen one.
+    if (!GetCurrentItem() || (kind == venues && shownTrack != playerFile->sceneFile.current)) return;
     const std::string& track = trackNames[size_t(currentIndex)];
-    if (action == PageAction::alternative) {
-        menuState.PendingSelection = track;
-    } else if (action == PageAction::normal) {
+    if (menuState.PageOutAction == PageAction::alternative) {
+        menuState.PendingTrack = track;
+    } else if (menuState.PageOutAction == PageAction::normal && chosen) {
         SelectTrackByName(track);
         SetCurrentTrackFiles(*playerFile);
     }

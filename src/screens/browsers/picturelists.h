@@ -26,7 +26,7 @@ class Options_VEHPictureList : public Options_DynamicPictureList {
     std::vector<int> vehicles;  // of the items, by the catalogue's order
 };
 
-// All but the selected picture are grey. Its track is the player's when the page is left.
+// All but the selected picture are grey. Its track is the player's when the page is left, if one was chosen.
 class Options_TrackPictureList : public Options_DynamicPictureList {
   public:
     enum Kind { layouts, venues };  // those of `SelectedVenueName`; the first track of each
@@ -39,11 +39,13 @@ class Options_TrackPictureList : public Options_DynamicPictureList {
     void OnSelectionChanged(int index) override;
 
   private:
-    void FollowVenue();  // that the carousel beside it shows
+    std::string GetWantedVenue() const;
+    void Highlight(int index);
     void ListVenues(MenuSize size);
     void ListLayouts(MenuSize size);
 
     Kind kind;
-    std::string shownVenue;
+    bool chosen = false;  // a picture by a click, or the venue
+    std::string shownVenue, shownTrack;
     std::vector<std::string> trackNames;  // of the items
 };

@@ -8,7 +8,9 @@
 
 void Options_TrackListTreeScrollBox::FillTree() {
     Clear();
-    if (!menuState.PendingSelection.empty()) SelectTrackByName(std::exchange(menuState.PendingSelection, {}));
+    shownTrack = playerFile->sceneFile;
+    chosen = !menuState.PendingTrack.empty();
+    if (chosen) SelectTrackByName(std::exchange(menuState.PendingTrack, {}));
     for (const TrackEntry* track : ListOfferedTracks())
         AddRow(Row::leafLevel + AddHeaders(track->venue), GetTrackLabel(*track), track->name);
     const TrackEntry* current = GetCurrentTrackEntry();
@@ -20,7 +22,16 @@ void Options_TrackListTreeScrollBox::OnPageEnter() {
     FillTree();
 }
 
-void Options_TrackListTreeScrollBox::OnLeafSelected(const Row& leaf) { SelectTrackByName(leaf.data); }
+// Another one may be chosen beside it.
+void Options_TrackListTreeScrollBox::Update() {
+    Options_PathTreeScrollBox::Update();
+    if (shownTrack != playerFile->sceneFile.current) OnPageEnter();
+}
+
+void Options_TrackListTreeScrollBox::OnLeafSelected(const Row& leaf) {
+    SelectTrackByName(leaf.data);
+    chosen = true;
+}
 
 // Opening a venue selects an event of it: the one that is selected elsewhere is not meant any more.
 void Options_TrackListTreeScrollBox::OnHeaderPressed(int index) {
@@ -35,12 +46,13 @@ void Options_TrackListTreeScrollBox::OnHeaderPressed(int index) {
 }
 
 void Options_TrackListTreeScrollBox::Apply() {
-    const PageAction action = std::exchange(menuState.PageOutAction, PageAction::normal);
+    const PageAction action = menuState.PageOutAction;
     const Row* leaf = GetSelectedLeaf();
-    if (!leaf || action == PageAction::cancel) return SelectTrackByFile(playerFile->sceneFile.current);
+    if (!leaf || !chosen || action == PageAction::cancel)
+        return SelectTrackByFile(playerFile->sceneFile.current);
     SelectTrackByName(leaf->data);
     if (action == PageAction::normal)
         SetCurrentTrackFiles(*playerFile);
     else
-        menuState.PendingSelection = leaf->data;
+        menuState.PendingTrack = leaf->data;
 }

@@ -7,6 +7,7 @@
 class Options_TrackListTreeScrollBox : public Options_PathTreeScrollBox {
   public:
     void OnPageEnter() override;
+    void Update() override;
     void Apply() override;
 
     void FillTree();
@@ -14,4 +15,7 @@ class Options_TrackListTreeScrollBox : public Options_PathTreeScrollBox {
   private:
     void OnLeafSelected(const Row& leaf) override;
     void OnHeaderPressed(int index) override;
+
+    bool chosen = false;  // by a click, or handed over by the page before
+    std::string shownTrack;
 };

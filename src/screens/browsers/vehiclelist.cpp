@@ -14,8 +14,13 @@ using List = FilteredVehicleList;
 void Options_VehicleList::OnPageEnter() {
     translateItems = false;
     classFilter.reset();
+    chosen = false;
     teamManager.Rebuild(multiplayer);
     FillList();
+}
+
+const std::string& Options_VehicleList::GetWantedTeam() const {
+    return menuState.VehicleListTeam.GetOr(playerFile->team, playerFile->vehicleFile.current);
 }
 
 void Options_VehicleList::ListTeam() {
@@ -24,13 +29,14 @@ void Options_VehicleList::ListTeam() {
 }
 
 void Options_VehicleList::FillList() {
-    std::string& team = menuState.VehicleListTeam;
-    if (!menuState.PendingSelection.empty()) team = std::exchange(menuState.PendingSelection, {});
-    if (team.empty()) team = playerFile->team.current;
-    shownTeam = team;
+    shownVehicle = playerFile->vehicleFile;
+    if (!menuState.PendingTeam.empty())
+        menuState.VehicleListTeam.Set(std::exchange(menuState.PendingTeam, {}), shownVehicle);
+    shownTeam = GetWantedTeam();
     ListTeam();
 
     const std::string picked = std::exchange(menuState.AltPickedVehicleFile, {});
+    chosen |= !picked.empty() || shownTeam != playerFile->team.current;
     const VehicleEntry* wanted = picked.empty() ? GetCurrentVehicleEntry() : FindVehicleEntry(picked);
     int wantedRow = 0;
     ClearItems();
@@ -60,26 +66,28 @@ bool Options_VehicleList::MakeSelectionCurrent() {
 
 int Options_VehicleList::OnMousePress() {
     const int answer = Options_ScrollingSelect::OnMousePress();
-    MakeSelectionCurrent();
+    chosen |= MakeSelectionCurrent();
     return answer;
 }
 
 void Options_VehicleList::Update() {
     Options_ScrollingSelect::Update();
-    if (shownTeam != menuState.VehicleListTeam) FillList();
+    const bool followsAnother = shownVehicle != playerFile->vehicleFile.current;  // that was chosen beside it
+    if (followsAnother) chosen = false;
+    if (followsAnother || shownTeam != GetWantedTeam()) FillList();
 }
 
 void Options_VehicleList::Apply() {
-    const PageAction action = std::exchange(menuState.PageOutAction, PageAction::normal);
+    const PageAction action = menuState.PageOutAction;
     if (action == PageAction::alternative && GetSelectedItem()) {
         menuState.AltPickedVehicleFile = files[size_t(selectedRow)];
-    } else if (action == PageAction::normal && MakeSelectionCurrent()) {
+    } else if (action == PageAction::normal && chosen && MakeSelectionCurrent()) {
         ValidateSelectedSkin();
         ChangePlayerVehicle(*GetCurrentVehicleEntry());
     } else {
         SelectVehicleByPath(playerFile->vehicleFile.current);  // the next page shows what will be raced
     }
-    menuState.VehicleListTeam.clear();
+    menuState.VehicleListTeam.Clear();
 }
 
 void Options_ChoiceList::Initialize() {

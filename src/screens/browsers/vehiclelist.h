@@ -23,11 +23,13 @@ class Options_VehicleList : public Options_ScrollingSelect {
     std::optional<std::string> classFilter;  // in place of all classes, until its page is next entered
 
   private:
+    const std::string& GetWantedTeam() const;
     void ListTeam();
     bool MakeSelectionCurrent();
 
     bool multiplayer;
-    std::string shownTeam;
+    bool chosen = false;  // what is selected: by a click, or by a browser that named its team or vehicle
+    std::string shownTeam, shownVehicle;
     std::vector<std::string> files;  // of the rows: others build the shared list anew as they please
 };
 

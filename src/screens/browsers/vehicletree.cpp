@@ -56,7 +56,7 @@ void Options_VehicleListTreeScrollBox::SelectTeam(bool profileFilter) {
 }
 
 void Options_VehicleListTreeScrollBox::OnLeafSelected(const Row& leaf) {
-    menuState.VehicleListTeam = leaf.data;
+    menuState.VehicleListTeam.Set(leaf.data, playerFile->vehicleFile.current);
 }
 
 void Options_VehicleListTreeScrollBox::Update() {

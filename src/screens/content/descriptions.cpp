@@ -54,8 +54,9 @@ std::string Options_SkinDescription::GetSourceKey() {
 std::string Options_SkinDescription::FillText() {
     const VehicleEntry* vehicle = GetVehicleEntry(FindVehicleIndex(playerFile->vehicleFile.current));
     if (!vehicle) return {};
+    const std::string& livery = playerFile->playerLivery.current;  // empty: the vehicle's default one
     for (const VehicleSkin& skin : vehicle->skins) {
-        if (!TextEqualNoCase(skin.texture, playerFile->playerLivery.current)) continue;
+        if (!TextEqualNoCase(skin.texture, livery.empty() ? vehicle->defaultLivery : livery)) continue;
         std::string text = TranslateText("Painted by: ") + skin.painter + '\n';
         for (const std::string& line : skin.extraLines) text += line + '\n';
         return text;

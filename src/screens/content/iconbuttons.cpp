@@ -82,7 +82,6 @@ void Options_SCN_SmallDisplay::OnPageEnter() {
         SelectTrackByName(playerFile->sceneDescription.current);
     } else if (!tracks.empty()) {
         SelectTrackByName(tracks[tracks.size() / 2]->name);
-        menuState.SelectedVenueName = tracks[tracks.size() / 2]->venue;
         SetCurrentTrackFiles(*playerFile);
     }
 

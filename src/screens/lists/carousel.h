@@ -1,6 +1,6 @@
 // The carousel: a strip of pictures, large in the middle and smaller to the sides, that glides from item to
 // item while the pointer is held on one half of it or drags an item. The item in the middle is the current
-// one.
+// one; a click on it performs the entry actions.
 //
 // A carousel of the application overrides `Rebuild`: `BeginRebuild`, `AddPicture` for each item, `CentreOn`
 // the chosen one, `LayoutItems`.
@@ -84,6 +84,7 @@ class Options_MouselessScrollBox : public Options_ScrollBox {
     int GetUnitWidth() const;
     int GetLowestFirst() const { return 1 - GetVisibleCount() / 2; }
     float GetSmallestScale() const;
+    int GetCentreAtPointer() const;
     bool ScrollBackward(float time);
     bool ScrollOnward(float time);
     bool Drag();
@@ -97,4 +98,5 @@ class Options_MouselessScrollBox : public Options_ScrollBox {
     float backwardTime = 0, forwardTime = 0, glideTime = 0;  // s of scrolling that are owed
     int direction = 0;
     int pressedItem = -1, dragOffset = 0;  // of its left edge from the pointer
+    int pressedCentre = -1;
 };

@@ -12,9 +12,18 @@ constexpr float mostOwedTime = 0.5f;    // s
 constexpr float glideStep = 1 / 60.0f;  // s that a substep takes when nobody holds it
 }  // namespace
 
+// The current item, when it rests under the pointer; else -1.
+int Options_MouselessScrollBox::GetCentreAtPointer() const {
+    const Options_BaseMenuItem* const centre = GetCurrentItem();
+    const int x = GetPointer().x;
+    const bool rests = substep == 0 || substep == steps;
+    return centre && rests && x >= centre->x && x <= centre->x + centre->width ? currentIndex : -1;
+}
+
 int Options_MouselessScrollBox::OnMousePress() {
     pressed = true;
     pressedItem = -1;
+    pressedCentre = GetCentreAtPointer();
     const int x = GetPointer().x;
     for (int i = 0; !speedMode && i < GetItemCount(); ++i) {
         const Options_BaseMenuItem& item = *GetItem(i);
@@ -28,6 +37,8 @@ int Options_MouselessScrollBox::OnMousePress() {
 int Options_MouselessScrollBox::OnMouseRelease() {
     pressed = false;
     pressedItem = -1;
+    const int centre = GetCentreAtPointer();
+    if (centre >= 0 && centre == std::exchange(pressedCentre, -1)) RunActions(entryActions);
     return handled;
 }
 
