@@ -39,23 +39,17 @@ struct Vertex {
 
 // --- messages -------------------------------------------------------------------------------------
 
-constexpr std::pair<ImGuiKey, int> scanCodes[] = {{ImGuiKey_Tab, 15},
-                                                  {ImGuiKey_LeftArrow, 203},
-                                                  {ImGuiKey_RightArrow, 205},
-                                                  {ImGuiKey_UpArrow, 200},
-                                                  {ImGuiKey_DownArrow, 208},
-                                                  {ImGuiKey_Home, 199},
-                                                  {ImGuiKey_End, 207},
-                                                  {ImGuiKey_Delete, 211},
-                                                  {ImGuiKey_Backspace, 14},
-                                                  {ImGuiKey_Enter, 28},
-                                                  {ImGuiKey_KeyPadEnter, 156},
-                                                  {ImGuiKey_Escape, 1},
-                                                  {ImGuiKey_A, 30},
-                                                  {ImGuiKey_C, 46},
-                                                  {ImGuiKey_V, 47},
-                                                  {ImGuiKey_X, 45},
-                                                  {ImGuiKey_Z, 44}};
+#if IMGUI_VERSION_NUM >= 18700
+constexpr ImGuiKey keypadEnter = ImGuiKey_KeypadEnter;
+#else
+constexpr ImGuiKey keypadEnter = ImGuiKey_KeyPadEnter;
+#endif
+constexpr std::pair<ImGuiKey, int> scanCodes[] = {
+    {ImGuiKey_Tab, 15},        {ImGuiKey_LeftArrow, 203}, {ImGuiKey_RightArrow, 205}, {ImGuiKey_UpArrow, 200},
+    {ImGuiKey_DownArrow, 208}, {ImGuiKey_Home, 199},      {ImGuiKey_End, 207},        {ImGuiKey_Delete, 211},
+    {ImGuiKey_Backspace, 14},  {ImGuiKey_Enter, 28},      {keypadEnter, 156},         {ImGuiKey_Escape, 1},
+    {ImGuiKey_A, 30},          {ImGuiKey_C, 46},          {ImGuiKey_V, 47},           {ImGuiKey_X, 45},
+    {ImGuiKey_Z, 44}};
 
 // The window may show the picture scaled.
 ImVec2 GetPointer(const WindowMessage& message) {
@@ -179,9 +173,9 @@ bool UploadTriangles(GraphicsDevice& device, const ImDrawData& data) {
     auto* out = static_cast<Vertex*>(device.LockBuffer(
         *screen.vertices, 0, data.TotalIdxCount * int(sizeof(Vertex)), BufferLock::discard));
     if (!out) return false;
-    for (const ImDrawList* list : std::span(data.CmdLists, size_t(data.CmdListsCount)))
-        for (const ImDrawIdx index : list->IdxBuffer) {
-            const ImDrawVert& in = list->VtxBuffer[index];
+    for (int i = 0; i < data.CmdListsCount; ++i)
+        for (const ImDrawIdx index : data.CmdLists[i]->IdxBuffer) {
+            const ImDrawVert& in = data.CmdLists[i]->VtxBuffer[index];
             const uint32_t color = (in.col & 0xFF00FF00) | (in.col & 0xFF) << 16 | (in.col >> 16 & 0xFF);
             *out++ = {in.pos.x - 0.5f, in.pos.y - 0.5f, 0, 1, color, in.uv.x, in.uv.y};
         }
@@ -194,7 +188,8 @@ void DrawTriangles(GraphicsDevice& device, const ImDrawData& data) {
     device.SetVertexLayout(screen.layout);
     device.SetStream(0, screen.vertices, 0, sizeof(Vertex));
     int first = 0;
-    for (const ImDrawList* list : std::span(data.CmdLists, size_t(data.CmdListsCount))) {
+    for (int i = 0; i < data.CmdListsCount; ++i) {
+        const ImDrawList* const list = data.CmdLists[i];
         for (const ImDrawCmd& command : list->CmdBuffer) {
             const ImVec4& clip = command.ClipRect;
             const Rect rect{std::max(int(clip.x), 0), std::max(int(clip.y), 0), int(clip.z), int(clip.w)};
