@@ -169,7 +169,7 @@ class WebTarget : public FuzzTarget {
         ServiceDouble service;
         Matchmaker matchmaker;
         matchmaker.SetEndpoint({"127.0.0.1", service.Port(), 600});
-        matchmaker.GetAdvertisedListing().lanAddress = platform::loopbackAddress;
+        matchmaker.GetAdvertisedListing()->lanAddress = platform::loopbackAddress;
         matchmaker.Advertise(true);
         service.Answer("1" + std::string(answer));
         service.Answer(std::string(answer));

@@ -35,20 +35,17 @@ void Matchmaker::Advertise(bool on) {
         return;
     }
     if (!HasEndpoint()) return;
-    advertiser.LockListing(true);
     advertiser.SetMatchmaker(endpoint);
     advertiser.SetDocumentRoot(httpServer.GetDocumentRoot());
-    ServerListing& listing = advertiser.GetListing();
-    if (listing.lanAddress == 0) listing.lanAddress = HostResolver::LocalHostAddress();
     StartQueryResponder();
-    advertiser.LockListing(false);
     advertiser.Start();  // one that runs goes on with the new values
 }
 
 void Matchmaker::StartQueryResponder() {
-    ServerListing& listing = advertiser.GetListing();
-    if (listing.lanQueryPort == 0) listing.lanQueryPort = listing.wanQueryPort;
-    responder.SetPort(listing.lanQueryPort);
+    const auto listing = GetAdvertisedListing();
+    if (listing->lanAddress == 0) listing->lanAddress = HostResolver::LocalHostAddress();
+    if (listing->lanQueryPort == 0) listing->lanQueryPort = listing->wanQueryPort;
+    responder.SetPort(listing->lanQueryPort);
     responder.Start();
 }
 

@@ -32,9 +32,10 @@ class Matchmaker {
     void ClearServers() { retriever.Clear(); }
 
     // --- this server ---
-    // The listing is read and filled between locking and unlocking. Do not stop advertising in between.
-    void LockAdvertisedListing(bool locked) { advertiser.LockListing(locked); }
-    ServerListing& GetAdvertisedListing() { return advertiser.GetListing(); }
+    // Nobody else reads or fills the listing while its holder lives. Do not stop advertising meanwhile.
+    [[nodiscard]] auto GetAdvertisedListing() {
+        return wTavik::AdvertiseServerThread::LockedListing(advertiser);
+    }
     void Advertise(bool on);  // after StartHttpServer, whose folder gets the details
     [[nodiscard]] bool IsAdvertising() const { return advertiser.IsRunning(); }
     [[nodiscard]] std::string GetAdvertiseStatus() const { return advertiser.GetStatus(); }

@@ -70,7 +70,7 @@ TEST(ServerBrowser, AHostPublishesItsStateButNotItsPassword) {
     ASSERT_TRUE(game->LoadMod("example"));
     rig.Start();
     constexpr int32_t day = 24 * 60 * 60;  // s
-    EXPECT_LT(netComm->browser->matchmaker.GetAdvertisedListing().details.timeLeft, day);
+    EXPECT_LT(netComm->browser->matchmaker.GetAdvertisedListing()->details.timeLeft, day);
     netComm->browser->RefreshListing();
     service.Answer("16777343");
     EXPECT_THAT(service.Answer("OK\n60000"), AllOf(HasSubstr("example.kvmod"), HasSubstr("Larkfield"),
@@ -91,7 +91,7 @@ TEST(ServerBrowser, AHostPublishesItsStateButNotItsPassword) {
     EXPECT_EQ(listing.details.stream, netComm->GetSessionSettings()->rateCode);
     netComm->browser->StopPublishing(true);
     netComm->browser->RefreshListing();
-    EXPECT_EQ(netComm->browser->matchmaker.GetAdvertisedListing().httpPort, 0) << "nobody listens there";
+    EXPECT_EQ(netComm->browser->matchmaker.GetAdvertisedListing()->httpPort, 0) << "nobody listens there";
 
     mpFile->httpServerMaxFileSize.SetClamped(10);
     rig.Write("Packages/example.kvmod", std::string(10 << 20, 'x'));

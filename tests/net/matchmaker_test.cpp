@@ -20,8 +20,7 @@ struct Matchmaking : testing::Test {
     void SetUp() override {
         matchmaker.SetEndpoint({"127.0.0.1", service.Port(), 600});
         matchmaker.SetAccount("a@b", "p&q=\xe9 ");
-        ServerListing& listing = matchmaker.GetAdvertisedListing();
-        listing.lanAddress = 0x0200000A;
+        matchmaker.GetAdvertisedListing()->lanAddress = 0x0200000A;
     }
     std::string Retrieve(const std::string& reply, const char* direction = "Ascend", const char* field = "",
                          const char* value = "") {
@@ -112,16 +111,16 @@ TEST_F(Matchmaking, RegistersAndServesWhatItAdvertises) {
     folder.Write("mod.kvmod", "package");
     folder.Write("private.kvmod", "withheld");
     ASSERT_TRUE(matchmaker.StartHttpServer("127.0.0.1", 0, folder.Path(), 10));
-    matchmaker.LockAdvertisedListing(true);
-    ServerListing& listing = matchmaker.GetAdvertisedListing();
-    listing.serverName = "A \"B\"&has_pass=False";
-    listing.packageName = "mod.kvmod";
-    listing.wanJoinPort = 1, listing.wanQueryPort = 2, listing.lanJoinPort = 3, listing.httpPort = 4;
-    listing.hasPassword = true;
-    listing.maxPlayers = 20;
-    listing.SetVersion(1.0804);
-    listing.details.lapsLeft = 7;
-    matchmaker.LockAdvertisedListing(false);
+    {
+        const auto listing = matchmaker.GetAdvertisedListing();
+        listing->serverName = "A \"B\"&has_pass=False";
+        listing->packageName = "mod.kvmod";
+        listing->wanJoinPort = 1, listing->wanQueryPort = 2, listing->lanJoinPort = 3, listing->httpPort = 4;
+        listing->hasPassword = true;
+        listing->maxPlayers = 20;
+        listing->SetVersion(1.0804);
+        listing->details.lapsLeft = 7;
+    }
     matchmaker.Advertise(true);
 
     const std::string ping = service.Answer("16777343");

@@ -176,13 +176,10 @@ void ServerBrowserState::RefreshListing() {
 }
 
 ServerListing ServerBrowserState::FillListing() {
-    matchmaker.LockAdvertisedListing(true);
-    ServerListing& listing = matchmaker.GetAdvertisedListing();
-    FillAdvertisedListing(listing);
-    if (!matchmaker.IsHttpServerRunning()) listing.httpPort = 0;  // another server may answer there
-    const ServerListing filled = listing;
-    matchmaker.LockAdvertisedListing(false);
-    return filled;
+    const auto listing = matchmaker.GetAdvertisedListing();
+    FillAdvertisedListing(*listing);
+    if (!matchmaker.IsHttpServerRunning()) listing->httpPort = 0;  // another server may answer there
+    return *listing;
 }
 
 void ServerBrowserState::FillAdvertisedListing(ServerListing& listing) {

@@ -228,9 +228,7 @@ std::string StatusPage::FormatUptime(int64_t seconds) {
 
 void StatusPage::RefreshAdvert() {
     Matchmaker& matchmaker = netComm->browser->matchmaker;
-    matchmaker.LockAdvertisedListing(true);
-    if (const std::string& id = matchmaker.GetAdvertisedListing().modId; !id.empty()) submitId->text = id;
-    matchmaker.LockAdvertisedListing(false);
+    if (const std::string id = matchmaker.GetAdvertisedListing()->modId; !id.empty()) submitId->text = id;
     if (const std::string status = matchmaker.GetAdvertiseStatus(); !status.empty())
         matcherStatus->text = status;
 }

@@ -69,13 +69,9 @@ std::string AdvertiseServerThread::GetStatus() const {
     return status;
 }
 
-void AdvertiseServerThread::LockListing(bool locked) {
-    if (locked) return guard.lock();
-    {
-        const std::lock_guard lock(offerGuard);
-        offeredPackage = listing.packageName;
-    }
-    guard.unlock();
+AdvertiseServerThread::LockedListing::~LockedListing() {
+    const std::lock_guard offer(owner.offerGuard);
+    owner.offeredPackage = owner.listing.packageName;
 }
 
 bool AdvertiseServerThread::IsOffered(std::string_view path) const {

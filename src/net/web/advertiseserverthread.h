@@ -19,9 +19,18 @@ class AdvertiseServerThread : public tTavik::Thread {
     void SetDocumentRoot(std::string_view folder);
     [[nodiscard]] std::string GetStatus() const;
 
-    // The listing is for whoever holds its lock, which one thread may take again.
-    void LockListing(bool locked);
-    ServerListing& GetListing() { return listing; }
+    // The listing is for whoever holds this; one thread may hold it twice.
+    class LockedListing {
+      public:
+        explicit LockedListing(AdvertiseServerThread& advertiser) : owner(advertiser), lock(owner.guard) {}
+        ~LockedListing();  // the file server gives away what the listing names by now
+        ServerListing& operator*() const { return owner.listing; }
+        ServerListing* operator->() const { return &owner.listing; }
+
+      private:
+        AdvertiseServerThread& owner;
+        const std::lock_guard<std::recursive_mutex> lock;
+    };
     // Only the details and the advertised package are for others to fetch.
     [[nodiscard]] bool IsOffered(std::string_view path) const;
 

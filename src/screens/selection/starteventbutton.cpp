@@ -34,10 +34,7 @@ int TakeWeekendSettings() {
 }
 
 void AdvertiseFixedUpgrades() {
-    Matchmaker& matchmaker = netComm->browser->matchmaker;
-    matchmaker.LockAdvertisedListing(true);
-    matchmaker.GetAdvertisedListing().details.fixedUpgrades = playerFile->fixedUpgrades;
-    matchmaker.LockAdvertisedListing(false);
+    netComm->browser->matchmaker.GetAdvertisedListing()->details.fixedUpgrades = playerFile->fixedUpgrades;
 }
 
 }  // namespace
