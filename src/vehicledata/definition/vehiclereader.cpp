@@ -15,19 +15,6 @@
 
 namespace {
 
-struct Section {
-    const char* header;
-    bool needed;  // a car does not drive without it
-};
-// In the order in which a line is searched for them.
-constexpr Section sections[] = {
-    {"[PLUGIN]", false},    {"[GENERAL]", true},     {"[PITMENU]", false},     {"[AIDPENALTIES]", false},
-    {"[FRONTWING]", false}, {"[LEFTFENDER]", false}, {"[RIGHTFENDER]", false}, {"[REARWING]", false},
-    {"[BODYAERO]", true},   {"[DIFFUSER]", false},   {"[SUSPENSION]", true},   {"[CONTROLS]", true},
-    {"[ENGINE]", true},     {"[DRIVELINE]", true},   {"[FRONTLEFT]", true},    {"[FRONTRIGHT]", true},
-    {"[REARLEFT]", true},   {"[REARRIGHT]", true},   {"[BASIC]", false},
-};
-
 // Of the mechanism that a vehicle file may hold as well; others read it.
 constexpr std::string_view mechanismSections[] = {
     "[SYSTEMPARAMETERS]",   "[RIGIDBODY]", "[CONSTRAINT]",           "[TESTINGCONSTRAINT]",
@@ -43,6 +30,30 @@ bool IsRestrictorPlateTrack() {
 }
 
 }  // namespace
+
+// In the order in which a line is searched for them.
+const VehicleDefinition::Reader::Section VehicleDefinition::Reader::sections[] = {
+    {"[PLUGIN]", false, [](Reader& r) { r.ReadPlugins(); }},
+    {"[GENERAL]", true, [](Reader& r) { r.ReadGeneral(); }},
+    {"[PITMENU]", false, [](Reader& r) { r.ReadPitMenu(); }},
+    {"[AIDPENALTIES]", false, [](Reader& r) { r.ReadAidPenalties(); }},
+    {"[FRONTWING]", false, [](Reader& r) { r.ReadFrontWing(); }},
+    {"[LEFTFENDER]", false, [](Reader& r) { r.ReadFender(r.car.leftFender, GarageSetup::LeftFenderFlare); }},
+    {"[RIGHTFENDER]", false,
+     [](Reader& r) { r.ReadFender(r.car.rightFender, GarageSetup::RightFenderFlare); }},
+    {"[REARWING]", false, [](Reader& r) { r.ReadRearWing(); }},
+    {"[BODYAERO]", true, [](Reader& r) { r.ReadBodyAero(); }},
+    {"[DIFFUSER]", false, [](Reader& r) { r.ReadDiffuser(); }},
+    {"[SUSPENSION]", true, [](Reader& r) { r.ReadSuspension(); }},
+    {"[CONTROLS]", true, [](Reader& r) { r.ReadControls(); }},
+    {"[ENGINE]", true, [](Reader& r) { r.ReadEngineSection(); }},
+    {"[DRIVELINE]", true, [](Reader& r) { r.ReadDriveline(); }},
+    {"[FRONTLEFT]", true, [](Reader& r) { r.ReadWheel(0); }},
+    {"[FRONTRIGHT]", true, [](Reader& r) { r.ReadWheel(1); }},
+    {"[REARLEFT]", true, [](Reader& r) { r.ReadWheel(2); }},
+    {"[REARRIGHT]", true, [](Reader& r) { r.ReadWheel(3); }},
+    {"[BASIC]", false, [](Reader& r) { r.ReadBasic(); }},
+};
 
 VehicleDefinition::VehicleDefinition() { undertray.fill({0, 0.1, 0}); }
 
@@ -110,58 +121,7 @@ bool VehicleDefinition::Reader::ReadSection() {
     while (found < std::size(sections) && !file.Contains(sections[found].header)) ++found;
     if (found == std::size(sections)) return false;
     sectionsRead |= 1u << found;
-    switch (found) {
-        case 0:
-            ReadPlugins();
-            break;
-        case 1:
-            ReadGeneral();
-            break;
-        case 2:
-            ReadPitMenu();
-            break;
-        case 3:
-            ReadAidPenalties();
-            break;
-        case 4:
-            ReadFrontWing();
-            break;
-        case 5:
-            ReadFender(car.leftFender, GarageSetup::LeftFenderFlare);
-            break;
-        case 6:
-            ReadFender(car.rightFender, GarageSetup::RightFenderFlare);
-            break;
-        case 7:
-            ReadRearWing();
-            break;
-        case 8:
-            ReadBodyAero();
-            break;
-        case 9:
-            ReadDiffuser();
-            break;
-        case 10:
-            ReadSuspension();
-            break;
-        case 11:
-            ReadControls();
-            break;
-        case 12:
-            ReadEngineSection();
-            break;
-        case 13:
-            ReadDriveline();
-            break;
-        case 14:
-        case 15:
-        case 16:
-        case 17:
-            ReadWheel(int(found) - 14);
-            break;
-        default:
-            ReadBasic();
-    }
+    sections[found].read(*this);
     return true;
 }
 

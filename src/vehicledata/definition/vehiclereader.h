@@ -20,6 +20,13 @@ class VehicleDefinition::Reader {
         double scale = 1;
     };
 
+    struct Section {
+        const char* header;
+        bool needed;  // a car does not drive without it
+        void (*read)(Reader& reader);
+    };
+    static const Section sections[];
+
     bool HasOnlyChoices();
     bool ReadSection();  // the one whose header the file has just passed; false when it has none
     void ReportMissingSections() const;
