@@ -35,6 +35,9 @@ constexpr const char* lastNames[namesPerTable] = {
 
 int namesGiven = 0;  // at this track
 
+// The vehicle's files name nobody.
+bool IsNameless(const VehicleSlot& slot) { return slot.GetDriverName().empty() && !slot.IsPlayer(); }
+
 void Rename(VehicleSlot& slot) { slot.SetDriverName(InventDriverName(), slot.currentDriver, true); }
 
 }  // namespace
@@ -47,17 +50,20 @@ std::string InventDriverName() {
 
 void ResetAIDriverNames() { namesGiven = 0; }
 
-void AssignAIDriverNames(int first, int count, VehicleSlot* single) {
+void AssignAIDriverNames() {
     std::set<std::string> taken;
-    for (int i = 0; i < std::min(count, dynMan->GetActiveCount()); ++i) {
+    for (int i = 0; i < dynMan->GetActiveCount(); ++i) {
         VehicleSlot& slot = *dynMan->GetSlot(i);
-        const bool nameless = slot.GetDriverName().empty() && !slot.IsPlayer();  // its vehicle names nobody
-        if (single) {
-            const bool shared = &slot != single && slot.GetDriverName() == single->GetDriverName();
-            if (i >= first && (shared || (&slot == single && nameless))) return Rename(*single);
-            continue;
-        }
-        if (i >= first && (nameless || taken.contains(slot.GetDriverName()))) Rename(slot);
+        if (IsNameless(slot) || taken.contains(slot.GetDriverName())) Rename(slot);
         taken.insert(slot.GetDriverName());
     }
+}
+
+void AssignAIDriverName(VehicleSlot& slot) {
+    bool renamed = IsNameless(slot);
+    for (int i = 0; i < dynMan->GetActiveCount() && !renamed; ++i) {
+        const VehicleSlot& other = *dynMan->GetSlot(i);
+        renamed = &other != &slot && other.GetDriverName() == slot.GetDriverName();
+    }
+    if (renamed) Rename(slot);
 }

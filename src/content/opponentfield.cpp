@@ -53,7 +53,7 @@ void BuildSinglePlayerField(std::string_view filter) {
     dynMan->BuildSlotMap();
     dynMan->SetPlayerSlot(hasPlayer ? &dynMan->slots[0] : nullptr);
     dynMan->SetViewedSlot(&dynMan->slots[0]);
-    AssignAIDriverNames(0, dynMan->GetActiveCount());
+    AssignAIDriverNames();
 }
 
 void SetUpSafetyCar() {

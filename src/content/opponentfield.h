@@ -24,9 +24,9 @@ using OpponentList = std::vector<Opponent>;
 [[nodiscard]] const VehicleEntry* GetListedVehicle(const OpponentList& list, int i);  // none beyond the list
 [[nodiscard]] float QualifyingAbility(std::string_view driver);  // the talent's, and a little luck
 
-// Among the first `count` active slots those from `first` on get another name when theirs is taken. With
-// `single` only that slot does, when one of them has its name.
-void AssignAIDriverNames(int first, int count, VehicleSlot* single = nullptr);
+// Opponents get another name when theirs is taken, or when they have none.
+void AssignAIDriverNames();
+void AssignAIDriverName(VehicleSlot& slot);
 void ResetAIDriverNames();  // for a new track
 [[nodiscard]] std::string InventDriverName();
 

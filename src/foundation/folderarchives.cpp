@@ -20,7 +20,7 @@ int OpenScope(std::string_view folder, std::string_view top) {
     }
     manager.recent = archives;
     const int number = manager.scopes.empty() ? 0 : manager.scopes.rbegin()->first + 1;
-    manager.scopes[number] = {std::move(archives), std::exchange(manager.lists[true].folders, {}),
+    manager.scopes[number] = {std::move(archives), std::exchange(manager.package.folders, {}),
                               std::exchange(manager.packageMode, true)};
     return number;
 }
@@ -53,7 +53,7 @@ void CloseFolderArchives(std::string_view folder) {
 
 void ClosePackageArchives() {
     const Guard guard(managerLock);
-    manager.lists[true] = {};
+    manager.package = {};
     manager.folderArchives.clear();
     manager.packageMode = false;
 }
@@ -69,7 +69,7 @@ FolderArchives::~FolderArchives() {
     const auto newer = std::next(scope);
     const bool isNewest = newer == manager.scopes.end();
     (isNewest ? manager.packageMode : newer->second.packageMode) = scope->second.packageMode;
-    (isNewest ? manager.lists[true].folders : newer->second.packageFolders) =
+    (isNewest ? manager.package.folders : newer->second.packageFolders) =
         std::move(scope->second.packageFolders);
     manager.scopes.erase(scope);
 }

@@ -3,7 +3,6 @@
 
 #include "foundation/folderregistry.h"
 #include "foundation/masmanager_lists.h"
-#include "platform/filename.h"
 #include "platform/system.h"
 
 using namespace mas;
@@ -28,7 +27,7 @@ std::string ResolveFolder(std::string_view folder) {
 std::vector<const std::vector<ArchivePointer>*> GetArchivesInOrder() {
     std::vector<const std::vector<ArchivePointer>*> all;
     for (const Lists* list : manager.InOrder()) {
-        if (list == &manager.lists[true])
+        if (list == &manager.package)
             for (const auto& [number, scope] : std::views::reverse(manager.scopes))
                 all.push_back(&scope.archives);
         all.push_back(&list->archives);
@@ -37,7 +36,7 @@ std::vector<const std::vector<ArchivePointer>*> GetArchivesInOrder() {
 }
 
 ArchivedFile FindArchivedFile(std::string_view name) {
-    const std::string key = UpperCase(platform::ProgramName(GetPathFileName(name)));
+    const std::string key = UpperCase(GetPathFileName(name));
     for (const auto* archives : GetArchivesInOrder())
         for (const ArchivePointer& archive : *archives)
             if (const MasArchive::Entry* entry = archive->Find(key)) return {archive, entry};
@@ -108,7 +107,7 @@ int MasOpenArchive(MasArchive*& out, std::string_view path, bool package) {
         Report("Could not locate MAS file %s", std::string(path).c_str());
         return -1;
     }
-    std::vector<ArchivePointer>& archives = manager.lists[package].archives;
+    std::vector<ArchivePointer>& archives = manager.Get(package).archives;
     if ((out = FindArchive(archives, found))) {
         ++out->references;
         return 0;
@@ -122,7 +121,7 @@ int MasOpenArchive(MasArchive*& out, std::string_view path, bool package) {
 
 void MasReleaseArchive(MasArchive* archive, bool package) {
     const Guard guard(managerLock);
-    std::vector<ArchivePointer>& archives = manager.lists[package].archives;
+    std::vector<ArchivePointer>& archives = manager.Get(package).archives;
     const auto found = std::find_if(archives.begin(), archives.end(),
                                     [&](const ArchivePointer& a) { return a.get() == archive; });
     if (found != archives.end() && --(*found)->references == 0) CloseArchive(archives, found);
@@ -130,7 +129,7 @@ void MasReleaseArchive(MasArchive* archive, bool package) {
 
 int MasCloseArchiveByName(std::string_view fileName, bool package) {
     const Guard guard(managerLock);
-    std::vector<ArchivePointer>& archives = manager.lists[package].archives;
+    std::vector<ArchivePointer>& archives = manager.Get(package).archives;
     const auto found = std::find_if(archives.begin(), archives.end(), [&](const ArchivePointer& a) {
         return TextEqualNoCase(GetPathFileName(a->Path()), GetPathFileName(fileName));
     });
@@ -144,7 +143,7 @@ int MasCloseArchiveByName(std::string_view fileName, bool package) {
 
 bool MasIsPackageOpen(std::string_view path) {
     const Guard guard(managerLock);
-    return FindArchive(manager.lists[true].archives, path) != nullptr;
+    return FindArchive(manager.package.archives, path) != nullptr;
 }
 
 std::string_view MasGetArchiveEntry(const MasArchive& archive, int n) {
@@ -177,7 +176,7 @@ int MasAddSearchPath(std::string_view folder, bool package) {
         SetEngineError(-1, "Search path %s %s", given.c_str(), problem);
         return -1;
     }
-    std::vector<SearchFolder>& folders = manager.lists[package].folders;
+    std::vector<SearchFolder>& folders = manager.Get(package).folders;
     const auto found = FindFolder(folders, path);
     if (found == folders.end()) {
         folders.push_back({path});
@@ -190,7 +189,7 @@ int MasAddSearchPath(std::string_view folder, bool package) {
 
 int MasRemoveSearchPath(std::string_view folder, bool package) {
     const Guard guard(managerLock);
-    std::vector<SearchFolder>& folders = manager.lists[package].folders;
+    std::vector<SearchFolder>& folders = manager.Get(package).folders;
     const std::string path = WithBackslash(folder);
     auto found = FindFolder(folders, path);
     if (found == folders.end()) found = FindFolder(folders, FolderRegistry::Get().GetUserDataRoot() + path);
@@ -205,7 +204,7 @@ int MasRemoveSearchPath(std::string_view folder, bool package) {
 std::vector<std::string> MasGetSearchPaths(bool package) {
     const Guard guard(managerLock);
     std::vector<std::string> paths;
-    for (const SearchFolder& folder : manager.lists[package].folders) paths.push_back(folder.path);
+    for (const SearchFolder& folder : manager.Get(package).folders) paths.push_back(folder.path);
     return paths;
 }
 

@@ -38,7 +38,7 @@ struct ArchiveScope {
 };
 
 struct Manager {
-    Lists lists[2];                      // ordinary, package
+    Lists ordinary, package;
     std::map<int, ArchiveScope> scopes;  // the newest last; they are searched before the package list
     std::vector<ArchivePointer> recent;  // the newest scope's, also when it has ended
     std::unordered_map<std::string, MasFile> kept;
@@ -52,7 +52,10 @@ struct Manager {
     std::vector<MasArchive*> sceneArchives;
 
     // The lists in the order in which they are searched.
-    std::array<Lists*, 2> InOrder() { return {&lists[packageMode], &lists[!packageMode]}; }
+    std::array<Lists*, 2> InOrder() {
+        return packageMode ? std::array{&package, &ordinary} : std::array{&ordinary, &package};
+    }
+    Lists& Get(bool ofPackages) { return ofPackages ? package : ordinary; }
 };
 
 extern std::recursive_mutex managerLock;

@@ -11,7 +11,6 @@
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
-#include "platform/filename.h"
 #include "platform/system.h"
 
 namespace {
@@ -353,7 +352,6 @@ bool SmartFile::Gets(std::string& line) {
     line.clear();
     if (!backend || !backend->Gets(line)) return false;
     if (line.ends_with('\r')) line.pop_back();
-    platform::BringToProgramLetters(line);
     return true;
 }
 
@@ -433,7 +431,6 @@ std::optional<std::string> ReadTextFile(std::string_view name) {
     }
     text->assign(WithoutUtf8Mark(*text));  // it would belong to the first key
     if (text->find('\n') == text->npos) std::ranges::replace(*text, '\r', '\n');  // as of old editors
-    platform::BringToProgramLetters(*text);
     return text;
 }
 

@@ -4,39 +4,6 @@
 
 namespace tTavik {
 
-namespace {
-
-template <class Condition>
-bool WaitFor(std::condition_variable& variable, std::unique_lock<std::mutex>& lock, int ms,
-             Condition condition) {
-    if (ms >= 0) return variable.wait_for(lock, std::chrono::milliseconds(ms), condition);
-    variable.wait(lock, condition);
-    return true;
-}
-
-}  // namespace
-
-bool Mutex::Lock(int ms) {
-    std::unique_lock lock(state);
-    const std::thread::id self = std::this_thread::get_id();
-    if (!WaitFor(freed, lock, ms, [&] { return depth == 0 || owner == self; })) return false;
-    owner = self;
-    ++depth;
-    return true;
-}
-
-bool Mutex::Unlock() {
-    const std::lock_guard lock(state);
-    if (depth == 0 || owner != std::this_thread::get_id()) return false;
-    if (--depth == 0) freed.notify_one();
-    return true;
-}
-
-void Mutex::UnlockAll() {
-    while (Unlock()) {
-    }
-}
-
 void Event::Set() {
     const std::lock_guard lock(state);
     signalled = true;
@@ -48,7 +15,10 @@ void Event::Reset() {
 }
 bool Event::Wait(int ms) {
     std::unique_lock lock(state);
-    return WaitFor(changed, lock, ms, [&] { return signalled; });
+    const auto isSignalled = [&] { return signalled; };
+    if (ms >= 0) return changed.wait_for(lock, std::chrono::milliseconds(ms), isSignalled);
+    changed.wait(lock, isSignalled);
+    return true;
 }
 
 Thread::~Thread() {
@@ -59,7 +29,6 @@ Thread::~Thread() {
 bool Thread::Start() {
     if (running || !function) return false;
     if (worker.joinable()) worker.join();
-    mutex.UnlockAll();
     stop.Reset(), started.Reset(), finished.Reset();
     worker = std::thread([this] { function(*this); });
     started.Wait();
@@ -68,7 +37,6 @@ bool Thread::Start() {
 
 bool Thread::Enter() {
     if (running) return false;
-    mutex.Lock();
     running = true;
     started.Set();
     return true;
@@ -85,7 +53,6 @@ bool Thread::KeepRunning() {
 
 void Thread::Leave() {
     running = false;
-    mutex.UnlockAll();
     finished.Set();
 }
 

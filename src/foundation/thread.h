@@ -10,21 +10,6 @@
 
 namespace tTavik {
 
-// Recursive. A thread that does not hold it cannot unlock it.
-class Mutex {
-  public:
-    bool Lock(int ms = -1);
-    bool Unlock();
-    // Gives it up however often the calling thread holds it.
-    void UnlockAll();
-
-  private:
-    std::mutex state;
-    std::condition_variable freed;
-    std::thread::id owner;
-    int depth = 0;
-};
-
 // Manual-reset, initially clear.
 class Event {
   public:
@@ -64,7 +49,6 @@ class Thread {
     bool WaitFinished(int ms = -1);
 
   private:
-    Mutex mutex;  // held by the thread while it runs
     Event stop, started, finished;
     Function function;
     std::thread worker;

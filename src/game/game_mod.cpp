@@ -82,7 +82,7 @@ void ReadTalent() {
         if (!talentTree.ReadFile(path)) TRACE(1, "Cannot read \"%s\"", path.c_str());
 }
 
-// With the same mod, for another season, the career stays: its seasons ask for that themselves.
+// When the same mod is loaded again for another season, the career stays as it is: the season belongs to it.
 void TakeUpCareer(std::string_view oldMod) {
     const bool sameMod = TextEqualNoCase(oldMod, FolderRegistry::Get().modName);
     if (sameMod && TextEqualNoCase(career.GetFileName(), playerFile->GetCareerFile())) {

@@ -35,8 +35,7 @@ void ApplyRequestedSession();
 void AbandonSession();
 
 // --- seasons; between sessions only ---
-bool PrepareCareerRace();  // mod, track and field of the season's next race; false when there is none
-bool StartCareerRace();    // the same, and the menus get `MenuResult::startSession`
+bool StartCareerRace();  // `career.StartCurrentSeasonRace`, and the menus get `MenuResult::startSession`
 void SelectCareerRaceTrack();
 void PlayTrackMovie();
 

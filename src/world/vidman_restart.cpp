@@ -7,6 +7,7 @@
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
+#include "racecontrol/sessiontypes.h"
 #include "render/renderdevice.h"
 #include "scene/scene.h"
 #include "sound/soundman.h"
@@ -23,12 +24,12 @@ void VidMan::Restart() {
     const int32_t session = game->GetSession();
     constexpr GroupSwitches practice{b | c | d, a}, qualifying{a | c | d, b}, warmup{a | b, c | d},
         race{a | b | d, c}, others{0, a | b | c};
-    ApplyGroups(SetVisGroups, session < 0    ? others
-                              : session < 5  ? practice
-                              : session < 9  ? qualifying
-                              : session < 10 ? warmup
-                              : session < 14 ? race
-                                             : others);
+    ApplyGroups(SetVisGroups, session < 0                           ? others
+                              : session < SessionNumber::qualifying ? practice
+                              : session < SessionNumber::warmup     ? qualifying
+                              : session < SessionNumber::race       ? warmup
+                              : session < SessionNumber::count      ? race
+                                                                    : others);
     if (PausesBeforeStart()) {
         game->SetPaused(true);
         PauseAllSounds();

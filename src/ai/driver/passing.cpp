@@ -263,8 +263,8 @@ bool Encounter::Pass(Side side) {
     if (movedOut < width)
         driver.LowerSpeedCap(
             other.place.currentSpeed + sidestep * std::max(distance, 0.0f) / (width - movedOut), true);
-    // From a car in trouble, which may stand, he keeps the way that he needs to stop: others may be where he
-    // wants to go.
+    // Behind a car in trouble, which may stand still, he keeps his stopping distance: the place beside it may
+    // be taken.
     const bool inTrouble = other.place.speedRatio <= 0.5f;
     if (movedOut < width && inTrouble)
         driver.LowerSpeedCap(SpeedThatStillStops(other.place.currentSpeed, distance - driver.ownLength / 2),

@@ -1,4 +1,4 @@
-// What the strength of the opponents makes of their speed on this track.
+// How the opponents' strength setting scales their speed on this track.
 #pragma once
 
 struct PathSettings;

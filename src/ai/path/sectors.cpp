@@ -57,7 +57,7 @@ class SectorFinder {
     // Which lines lie between the waypoint and the one before it.
     void MarkCrossings(Instance& probe, Waypoint& waypoint) {
         constexpr size_t finishObject = 2;  // the sectors' follow it
-        // The probe does not feel a line that it only touches, as it would with a waypoint just on it.
+        // The probe misses a line that it only touches, so it reaches a little past the waypoint.
         constexpr float overshoot = 0.001f;  // m
         const Vec3 &from = waypoint.prev->position, &to = waypoint.position;
         probe.SetCollisionPoints({{from, to + (to - from).Normalized() * overshoot}});

@@ -11,6 +11,7 @@
 #include "game/game.h"
 #include "hud/onscreen.h"
 #include "multiplayer/netcomm.h"
+#include "multiplayer/rules/noticetexts.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
@@ -279,7 +280,6 @@ void DispatchSystem(const GameEvent& event) {
 
 // --- Other ----------------------------------------------------------------------------------------
 void DispatchOther(const GameEvent& event) {
-    constexpr int firstVote = 7, lastVote = 16;  // what the menus' vote buttons post
     VehicleSlot* slot = dynMan->FindSlot(event.slot);
     switch (event.type) {
         case OtherEvent::Fix:
@@ -311,8 +311,7 @@ void DispatchOther(const GameEvent& event) {
             return;
     }
     const bool posted = event.delivery == Delivery::local || event.delivery == Delivery::unrecorded;
-    if (posted && event.type >= firstVote && event.type <= lastVote)
-        netComm->SendControlMessage(event.type, 0);
+    if (posted && ControlMessage::IsVoteButton(event.type)) netComm->SendControlMessage(event.type, 0);
 }
 
 }  // namespace

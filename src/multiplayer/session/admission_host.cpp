@@ -128,7 +128,7 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
         event.session != game->GetSession())
         return;
 
-    // A player who has a slot is told it again in any session: the first answer may have been lost.
+    // A player who has a slot already is told it again, since the first answer may have been lost.
     const int owned = netComm->players->GetSlotOfNode(node);
     int slot = owned == PlayerTable::noSlot ? -1 : owned;
     const bool wantsSlot = slot < 0 && PlayerKind(ready.kind) == PlayerKind::driver;

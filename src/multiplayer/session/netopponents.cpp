@@ -57,7 +57,7 @@ void NetAIEntry::Fill(const VehicleEntry& vehicle, int index) {
     VehicleSlot& slot = dynMan->slots[size_t(index)];
     slot.nationality = 0;
     slot.SetVehicle(vehicle.catalogueIndex);
-    AssignAIDriverNames(0, dynMan->GetActiveCount(), &slot);
+    AssignAIDriverName(slot);
     info.name = slot.GetDriverName();  // whole: the talent file knows him by it
     info.uniqueId = aiUniqueId;
     info.nationality = uint8_t(slot.nationality);

@@ -161,7 +161,7 @@ int Options_CH_NewSeason::OnClick() {
 
 int Options_CH_ResumeSeason::OnClick() {
     if (game->IsRunning()) return refused;  // the race would take the session's cars off the track
-    if (PrepareCareerRace()) return handled;
+    if (career.StartCurrentSeasonRace()) return handled;
     ReportUnloadableSeason();
     return refused;
 }

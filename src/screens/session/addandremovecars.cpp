@@ -35,7 +35,7 @@ bool LoadOpponent(const VehicleEntry& vehicle) {
     slot.driverKind = DriverKind::ai;
     slot.playerControl = false;  // a person may have had the slot in an online session
     slot.SetVehicle(vehicle.catalogueIndex);
-    AssignAIDriverNames(0, dynMan->GetActiveCount(), &slot);
+    AssignAIDriverName(slot);
     dynMan->BuildSlotMap();
     slot.gridNumber = slot.scoring->SetPlace(dynMan->GetActiveCount());
     if (!slot.Init()) {

@@ -29,11 +29,9 @@ bool HasTeamWonSeason() {
 
 }  // namespace
 
-bool PrepareCareerRace() { return career.StartCurrentSeasonRace(); }
-
 bool StartCareerRace() {
     playerFile->SetGameMode(championshipMode);
-    if (!PrepareCareerRace()) return false;
+    if (!career.StartCurrentSeasonRace()) return false;
     dynMan->keepCurrentField = true;
     game->SetRaceGridPlaces(career.GetCurrentRaceSession());
     menuResult = MenuResult::startSession;

@@ -14,6 +14,7 @@
 #include "multiplayer/netcomm.h"
 #include "platform/system.h"
 #include "racecontrol/rules/rules.h"
+#include "racecontrol/sessiontypes.h"
 #include "vehicledata/setup/setupfolders.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
 
@@ -39,8 +40,10 @@ bool TakeImposedSetup(const ImposedSetup& imposed, GarageSetup& setup) {
 
 // Practice 3 and later, the qualifying sessions: there the car is set up for qualifying.
 int GetSetupSessionKind() {
-    const int session = game->GetSession();
-    return session >= 3 && session <= 8 ? AutoLoadEntry::qualifyingKind : AutoLoadEntry::raceKind;
+    constexpr int32_t thirdPractice = SessionNumber::practice + 2;
+    const int32_t session = game->GetSession();
+    return session >= thirdPractice && session < SessionNumber::warmup ? AutoLoadEntry::qualifyingKind
+                                                                       : AutoLoadEntry::raceKind;
 }
 
 bool HasDrivenVehicle(const VehicleSlot* slot) {
