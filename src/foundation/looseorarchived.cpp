@@ -1,5 +1,6 @@
 // Opening a file of the content: the loose one on the disk, if there is one, else the one in an archive.
 #include "foundation/masmanager_lists.h"
+#include "platform/filename.h"
 #include "platform/system.h"
 
 using namespace mas;
@@ -87,6 +88,7 @@ bool MasGets(MasFile& file, std::string& line) {
         if (first != 0 && at != end && (*at == '\n' || *at == '\r') && *at != first) ++at;
     }
     file.position += at - start;
+    platform::BringToProgramLetters(line);
     return true;
 }
 

@@ -8,6 +8,7 @@
 
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
+#include "platform/filename.h"
 #include "platform/system.h"
 
 namespace {
@@ -70,8 +71,8 @@ std::string MasArchive::ReadDirectory() {
         const size_t length = strnlen(name, nameSize);
         if (length == 0 || length == nameSize) return FormatText("entry %u has no valid name", i);
         const uint8_t* const numbers = record + nameSize;
-        Entry entry{UpperCase(GetPathFileName({name, length})), ReadNumber(numbers), ReadNumber(numbers + 4),
-                    ReadNumber(numbers + 8), ReadNumber(numbers + 12)};
+        Entry entry{UpperCase(platform::ProgramName(GetPathFileName({name, length}))), ReadNumber(numbers),
+                    ReadNumber(numbers + 4), ReadNumber(numbers + 8), ReadNumber(numbers + 12)};
         if (entry.offset < dataStart || int64_t(entry.offset) + entry.storedSize > size)
             return FormatText("%s lies outside of it", entry.name.c_str());
         if (!IsPlausibleSize(entry)) return FormatText("%s has an impossible size", entry.name.c_str());

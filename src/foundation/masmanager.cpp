@@ -3,6 +3,7 @@
 
 #include "foundation/folderregistry.h"
 #include "foundation/masmanager_lists.h"
+#include "platform/filename.h"
 #include "platform/system.h"
 
 using namespace mas;
@@ -36,7 +37,7 @@ std::vector<const std::vector<ArchivePointer>*> GetArchivesInOrder() {
 }
 
 ArchivedFile FindArchivedFile(std::string_view name) {
-    const std::string key = UpperCase(GetPathFileName(name));
+    const std::string key = UpperCase(platform::ProgramName(GetPathFileName(name)));
     for (const auto* archives : GetArchivesInOrder())
         for (const ArchivePointer& archive : *archives)
             if (const MasArchive::Entry* entry = archive->Find(key)) return {archive, entry};

@@ -11,6 +11,7 @@
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "platform/filename.h"
 #include "platform/system.h"
 
 namespace {
@@ -352,6 +353,7 @@ bool SmartFile::Gets(std::string& line) {
     line.clear();
     if (!backend || !backend->Gets(line)) return false;
     if (line.ends_with('\r')) line.pop_back();
+    platform::BringToProgramLetters(line);
     return true;
 }
 
@@ -431,6 +433,7 @@ std::optional<std::string> ReadTextFile(std::string_view name) {
     }
     text->assign(WithoutUtf8Mark(*text));  // it would belong to the first key
     if (text->find('\n') == text->npos) std::ranges::replace(*text, '\r', '\n');  // as of old editors
+    platform::BringToProgramLetters(*text);
     return text;
 }
 

@@ -81,6 +81,21 @@ std::string ProgramName(std::string_view diskName) {
     return name;
 }
 
+void BringToProgramLetters(std::string& text) {
+    if (std::ranges::all_of(text, [](char c) { return uint8_t(c) < 0x80; })) return;
+    // Each text in quotes and each comment by itself: a dash in a comment changes no name.
+    const auto isEnd = [&text](size_t i) {
+        return text[i] == '"' || text[i] == '\n' || text.compare(i, 2, "//") == 0;
+    };
+    std::string result;
+    for (size_t start = 0, end = 0; start < text.size(); start = end) {
+        do ++end;
+        while (end < text.size() && !isEnd(end));
+        result += ProgramName(std::string_view(text).substr(start, end - start));
+    }
+    text = std::move(result);
+}
+
 std::string DiskPath(std::string_view path) {
     std::string result(path);
     std::replace(result.begin(), result.end(), '\\', '/');

@@ -1,4 +1,4 @@
-// How files and folders are called: on disk in UTF-8, or in Latin-1 by older versions.
+// The letters of names and texts: on disk in UTF-8, or in Latin-1 by older versions.
 #pragma once
 
 #include <string>
@@ -10,5 +10,8 @@ namespace platform {
 [[nodiscard]] std::string ProgramName(std::string_view diskName);
 // And back: a text of the program in UTF-8, as files, the terminal and the desktop have it.
 [[nodiscard]] std::string Utf8Text(std::string_view text);
+
+// What a text file holds, as texts of the program have it. What Latin-1 cannot write stays in UTF-8.
+void BringToProgramLetters(std::string& text);
 
 }  // namespace platform

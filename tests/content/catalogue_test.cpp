@@ -95,6 +95,12 @@ TEST_F(Catalogue, TracksAreFilteredSortedAndChosen) {
     EXPECT_EQ(BuildFilteredTrackList(list, "*!OVAL"), 1);
 }
 
+TEST_F(Catalogue, ATracksDatabaseMayBeInUtf8) {
+    AddTrack("A\\\xC3\x96sterring", "TrackName = N\xC3\xBCrnberg Ring");
+    Load();
+    EXPECT_EQ(GetTrackName(), "N\xFCrnberg Ring");
+}
+
 TEST_F(Catalogue, MistakesInTheFilesOfAModAreNamedWithTheirLines) {
     AddTrack("A\\Long", "Latitude = 470\nLongitude = -2.5\nRaceLaps = -3\nRaceDate = 31 February");
     Load("Max Opponents = -5\nTrack Filtr = CUP\nVehicle Filter = LORRY\n");

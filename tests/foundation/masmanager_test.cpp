@@ -49,6 +49,13 @@ TEST_F(MasManager, OpensFilesFromArchivesAndFolders) {
     EXPECT_NE(MasCloseArchiveByName("track.mas"), 0);
 }
 
+TEST_F(MasManager, FindsNamesWithAccentsHoweverTheyWerePacked) {
+    folder.Write("a.mas", PackArchive({{"K\xC3\xB6ln.gmt", "new"}, {"J\xF6rg.gmt", "old"}}));
+    ASSERT_EQ(MasOpenArchive(archive, "a.mas"), 0);
+    for (const char* name : {"k\xF6ln.gmt", "k\xC3\xB6ln.gmt"}) EXPECT_EQ(Content(MasOpenFile(name)), "new");
+    for (const char* name : {"j\xF6rg.gmt", "j\xC3\xB6rg.gmt"}) EXPECT_EQ(Content(MasOpenFile(name)), "old");
+}
+
 TEST_F(MasManager, SeesLooseFilesThatComeAndGo) {
     for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(MasOpenFile("sub\\new.txt"), nullptr);

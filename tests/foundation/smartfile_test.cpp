@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/masmanager.h"
 #include "foundation/safefile.h"
 #include "platform/system.h"
 #include "support/tempfolder.h"
@@ -69,6 +70,30 @@ TEST(SmartFile, LinesOfTextMayEndInACarriageReturnAlone) {
     const TempFolder folder;
     folder.Write("car.hdv", "[GENERAL]\rMass=600");
     EXPECT_EQ(ReadTextFile("car.hdv"), "[GENERAL]\nMass=600");
+}
+
+TEST(SmartFile, TextHasTheProgramsLettersHoweverItWasSaved) {
+    const TempFolder folder;
+    const struct {
+        const char *saved, *read;
+    } cases[] = {
+        {"Name=\"N\xC3\xBCrnberg\"", "Name=\"N\xFCrnberg\""},
+        {"Name=\"N\xFCrnberg\"", "Name=\"N\xFCrnberg\""},
+        {"Name=N\xC3\xBCrnberg // \xE2\x80\x93", "Name=N\xFCrnberg // \xE2\x80\x93"},
+        {"\"\xC3\xA9\", =, \"\xC5\x81\xC3\xB3\"", "\"\xE9\", =, \"\xC5\x81\xC3\xB3\""},
+    };
+    for (const auto& c : cases) {
+        folder.Write("a.txt", c.saved);
+        EXPECT_EQ(ReadTextFile("a.txt"), c.read);
+        EXPECT_EQ(ReadWholeFile("a.txt"), c.saved);
+        std::string line;
+        SmartFile file;
+        ASSERT_TRUE(file.OpenRead("a.txt") && file.Gets(line));
+        EXPECT_EQ(line, c.read);
+        const auto loose = MasOpenFile("a.txt");
+        ASSERT_TRUE(loose && MasGets(*loose, line));
+        EXPECT_EQ(line, c.read);
+    }
 }
 
 TEST(SmartFile, IsReadWhileItIsWritten) {

@@ -35,6 +35,8 @@ TEST(Settings, ReadsLinesAsPeopleLeaveThem) {
         {"Text=\"http://a \"b\"\" // note", 5, 0.5f, "http://a \"b\""},
         {"Text=plain // note", 5, 0.5f, "plain"},
         {"Text=\"\"", 5, 0.5f, ""},
+        {"\xEF\xBB\xBFLaps = 12\n\tText = \"schl\xC3\xBCssel\" // \xE2\x80\x9Ckey\xE2\x80\x9D", 12, 0.5f,
+         "schl\xFCssel"},
     };
     for (const auto& c : cases) {
         folder.Write("a.ini", c.line);

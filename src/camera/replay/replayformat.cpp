@@ -4,6 +4,7 @@
 #include "foundation/bytestream.h"
 #include "foundation/smartfile.h"
 #include "game/events/locationstate.h"
+#include "platform/filename.h"
 
 namespace {
 
@@ -111,6 +112,7 @@ std::string ReplayHeader::ReadHeader(SmartFile& file, Body& body) {
     HeaderReader in(file);
     for (std::string* text : {&mod, &season, &trackScene, &trackPath})
         *text = in.GetText(in.Get<uint32_t>(), longestText);
+    platform::BringToProgramLetters(season);  // older versions had it as the mod's file has it
     focusSlot = in.Get<uint8_t>();
     const auto sessionByte = in.Get<uint8_t>();
     session = sessionByte & ~privateBit, privateQualifying = sessionByte & privateBit;

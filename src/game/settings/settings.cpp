@@ -73,11 +73,12 @@ int SettingsList::Read(SmartFile& file, std::string_view fileName) {
     // Entries of one key take its lines in their order.
     std::multimap<std::string, Line, LessNoCase> lines;
     int number = file.Tell() > 0 ? 1 : 0;  // the header line is behind
-    for (std::string line; ++number, file.Gets(line);) {
+    for (std::string text; ++number, file.Gets(text);) {
+        const std::string_view line = TrimBlanks(text);
         if (line.empty() || line.starts_with("//")) continue;
         const size_t equals = line.find('=');
-        lines.emplace(line.substr(0, equals),
-                      Line{number, equals == std::string::npos ? "" : line.substr(equals + 1)});
+        lines.emplace(TrimBlanks(line.substr(0, equals)),
+                      Line{number, std::string(equals == line.npos ? "" : line.substr(equals + 1))});
     }
     const auto place = [&](const Line& line) {
         return fileName.empty() ? ""
@@ -97,7 +98,7 @@ int SettingsList::Read(SmartFile& file, std::string_view fileName) {
         ++count;
     }
     for (const auto& [key, line] : lines)
-        if (!fileName.empty() && !key.starts_with('[') && !TrimBlanks(key).empty())
+        if (!fileName.empty() && !key.starts_with('[') && !key.empty())
             TRACE(1, "%sThe setting \"%.80s\" is unknown or repeated", place(line).c_str(), key.c_str());
     return count;
 }

@@ -29,7 +29,7 @@ class HttpClient {
     int Read(std::span<char> buffer);                // the bytes read, 0 at the end
     [[nodiscard]] std::string ReadAll();             // the rest of the body
 
-    // Texts are Latin-1 and travel as UTF-8.
+    // Texts travel as UTF-8.
     [[nodiscard]] static std::string EncodeFormBody(const Form& form);
     [[nodiscard]] static std::string EncodePathValue(std::string_view value);
 

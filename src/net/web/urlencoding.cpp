@@ -5,19 +5,7 @@
 
 #include "foundation/text.h"
 #include "net/web/httpclient.h"
-
-namespace {
-
-std::string ToUtf8(std::string_view latin1) {
-    std::string text;
-    for (const unsigned char c : latin1) {
-        if (c > 127) text += char(0xC0 | c >> 6);
-        text += char(c > 127 ? 0x80 | (c & 0x3F) : c);
-    }
-    return text;
-}
-
-}  // namespace
+#include "platform/filename.h"
 
 std::string UrlEncode(std::string_view text, std::string_view also) {
     constexpr std::string_view unsafe = " \"<>#{}|\\^~[]`";
@@ -50,11 +38,11 @@ std::optional<std::string> UrlDecode(std::string_view uri) {
 std::string HttpClient::EncodeFormBody(const Form& form) {
     std::string body;
     for (const auto& [name, value] : form)
-        body += (body.empty() ? "" : "&") + name + "=" + UrlEncode(ToUtf8(value), "%&=+/");
+        body += (body.empty() ? "" : "&") + name + "=" + UrlEncode(platform::Utf8Text(value), "%&=+/");
     return body;
 }
 
 std::string HttpClient::EncodePathValue(std::string_view value) {
     const bool namesFolder = value == "." || value == "..";
-    return UrlEncode(ToUtf8(value), namesFolder ? "." : "%&=+/?");
+    return UrlEncode(platform::Utf8Text(value), namesFolder ? "." : "%&=+/?");
 }

@@ -7,6 +7,7 @@
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
+#include "platform/filename.h"
 #include "screens/gamemessage.h"
 
 namespace {
@@ -24,7 +25,9 @@ void VisitLines(std::string_view content, const std::string& section, Visit visi
     for (ConfigLine line; !content.empty();) {
         const std::string_view raw = content.substr(0, std::min(content.find('\n'), content.size() - 1) + 1);
         content.remove_prefix(raw.size());
-        line.Normalize(raw.substr(0, longestLine));
+        std::string text(raw.substr(0, longestLine));
+        platform::BringToProgramLetters(text);
+        line.Normalize(text);
         const bool heading = line.Text().starts_with('[');
         if (heading) inside = StartsWithNoCase(line.Text(), header);
         visit(raw, line, !inside ? Place::outside : heading ? Place::header : Place::inside);
@@ -92,10 +95,10 @@ void Options_CustomPluginSpinBox::Apply() {
         ShowGameMessage(TranslateText("CustomPluginOptions.ini cannot be written"), false);
 }
 
-// Without the file there is nothing to save into.
+// Without the file there is nothing to save into. Its other bytes are the plug-in's.
 bool Options_CustomPluginSpinBox::SaveSetting() const {
     const std::string path = GetOptionsPath();
-    const std::optional<std::string> old = ReadTextFile(path);
+    const std::optional<std::string> old = ReadWholeFile(path);
     if (!old || GetName().empty()) return true;
     std::string content;
     VisitLines(*old, GetName(), [&](std::string_view raw, const ConfigLine& line, Place place) {

@@ -1,6 +1,7 @@
 #include "ui/script/scriptwriter.h"
 
 #include "foundation/text.h"
+#include "platform/filename.h"
 
 namespace {
 
@@ -16,8 +17,9 @@ std::string Quote(std::string_view value) {
 
 }  // namespace
 
+// An editor would not understand a file that is in part in UTF-8.
 void ScriptWriter::WriteLine(std::string_view line) {
-    text.append(2 * size_t(indentLevel), ' ').append(line);
+    text.append(2 * size_t(indentLevel), ' ').append(platform::Utf8Text(line));
     if (line.find('\n') == std::string_view::npos) text += '\n';
 }
 

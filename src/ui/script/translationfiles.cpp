@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "foundation/smartfile.h"
+#include "platform/filename.h"
 #include "ui/optionsscreens.h"
 #include "ui/script/oscreader.h"
 #include "ui/script/scriptkeys.h"
@@ -35,14 +36,15 @@ bool Options_OSC_Reader::ExtractDictionary(std::string_view script, std::string_
     if (!content) return false;
     std::string all, translated, untranslated;
     const auto entry = [](const std::string& text, const std::string& translation) {
-        return FormatText("\"%s\", =, \"%s\"\n", text.c_str(), translation.c_str());
+        return FormatText("\"%s\", =, \"%s\"\n", platform::Utf8Text(text).c_str(),
+                          platform::Utf8Text(translation).c_str());
     };
     for (const std::string& text : CollectTexts(owner, std::move(*content))) {
         all += entry(text, text);
         if (const std::string translation = TranslateText(text); translation != text)
             translated += entry(text, translation);
         else
-            untranslated += text + '\n';
+            untranslated += platform::Utf8Text(text) + '\n';
     }
     return WriteBinaryFile(dictionary, all) && WriteBinaryFile("trans.dic", translated) &&
            WriteBinaryFile("nottrans.dic", untranslated);
