@@ -121,6 +121,22 @@ TEST_F(AidsAtWork, WithoutAutomaticShiftingALeverInNeutralLeavesTheGearsToTheBut
     }
 }
 
+TEST_F(AidsAtWork, ALeverInNeutralLeavesReverseToTheButtonsWhateverShiftsByItself) {
+    playerFile->autoClutch.SetClamped(1);
+    for (const int mode : {0, 1, 2, 3}) {
+        playerFile->shiftMode.SetClamped(mode);
+        TestCar car;
+        car.model.ApplyDriverAids();
+        car.Place({0, 0, 0});
+        car.model.StartEngine(true);
+        car.controls.gear = 0;
+        car.Run(0.3);
+        car.controls.shiftDown = true;
+        car.Run(0.5);
+        EXPECT_EQ(car.model.GetGear(), -1) << mode;
+    }
+}
+
 TEST_F(AidsAtWork, ACarWithoutNeutralWaitsForTheThrottleAndCanReverse) {
     playerFile->shiftMode.SetClamped(3);
     TestCar car;

@@ -150,7 +150,8 @@ bool HighDetailVehicle::ObeysLever(const StepInput& input, int gear) const {
     // Automatic downshifts leave the car in neutral where it stops, but do not take it out again.
     if (level == downshifts && gear == 0 && lever > 0 && throttle >= 0.2) return true;
     // Without them it is the driver who selects neutral there, or the engine would stall.
-    if (level == upshifts && lever == 0 && throttle < 0.2 && engine.speed < engine.idleHigh) return true;
+    if (level == upshifts && lever == 0 && gear > 0 && throttle < 0.2 && engine.speed < engine.idleHigh)
+        return true;
     return lever != lastInput.gear && (lever != 0 || gear < 0);
 }
 
