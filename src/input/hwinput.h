@@ -66,6 +66,7 @@ class HWInput : public GameComponent {
     bool AreDevicesKnown() const { return devicesExist; }
     int GetUsedJoystickCount() const { return std::min(int(seenJoysticks.size()), joystickCount); }
     [[nodiscard]] std::optional<std::string> GetDeviceName(int joystick);
+    [[nodiscard]] bool IsPluggedIn(const ControlAssignment& input);  // as keys always are
     [[nodiscard]] int32_t GetVendorId(int joystick);  // -1 without a device
     [[nodiscard]] int32_t GetProductId(int joystick);
     void OnDeviceChange();  // from the window's messages

@@ -48,6 +48,13 @@ std::optional<std::string> HWInput::GetDeviceName(int joystick) {
     return CopyStringN(joysticks[size_t(joystick)].GetInfo().name, longestName);
 }
 
+bool HWInput::IsPluggedIn(const ControlAssignment& input) {
+    if (!input.IsOnJoystick()) return true;
+    const std::lock_guard held(lock);
+    const JoystickDevice& joystick = joysticks[size_t(input.device - 1)];
+    return joystick.HasDevice() && (!input.IsAxis() || input.element / 2 < joystick.GetInfo().axes);
+}
+
 int32_t HWInput::GetVendorId(int joystick) {
     const std::lock_guard held(lock);
     return joysticks[size_t(joystick)].HasDevice() ? joysticks[size_t(joystick)].GetInfo().vendor : -1;

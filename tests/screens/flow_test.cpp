@@ -234,6 +234,10 @@ TEST(MenuFlow, WhoseControllerIsNotThereIsToldInTheCar) {
     controller->assignments[CC_Brake].current = {1, 5};
     EXPECT_TRUE(isTold());
     EXPECT_FALSE(isTold(false)) << "the AI needs none";
+    for (const int axes : {2, 3}) {  // without that pedal, and with it
+        const VirtualController wheel({.axes = axes});
+        EXPECT_EQ(isTold(), axes == 2);
+    }
 }
 
 TEST(MenuFlow, ASpectatorWhoEscapesAutomaticallyStaysUntilHisDriverHasComeAndGone) {

@@ -17,6 +17,7 @@
 #include "game/settings/plrfile.h"
 #include "game/settings/racechoice.h"
 #include "hud/onscreen.h"
+#include "input/capture.h"
 #include "input/controller.h"
 #include "input/forcefeedback.h"
 #include "input/hwinput.h"
@@ -59,13 +60,15 @@ void PrepareInputForDriving() {
     forceFeedback->ResetEffects();  // the steering may have moved to another controller
 }
 
-// After a wheel was left at home, or a profile came from another machine, no key moves the car.
+// After a wheel was left at home, or a profile came from another machine, no key moves the car. Nor does a
+// pedal that is a device of its own, until it is assigned.
 void TellOfMissingController() {
     for (const int32_t control : {CC_Throttle, CC_Brake, CC_SteerLeft, CC_SteerRight}) {
-        const ControlAssignment& assignment = controller->assignments[size_t(control)].current;
-        if (!assignment.IsOnJoystick() || hwInput->GetDeviceName(assignment.device - 1)) continue;
+        if (hwInput->IsPluggedIn(controller->assignments[size_t(control)].current)) continue;
         return AddMessageCenterMessage(
-            TranslateText("Your game controller is not plugged in. Choose keys under Settings, Controls"));
+            TranslateText(GetControlName(control)) + ": " +
+            TranslateText("its controller or pedal is not plugged in. Choose another, or a key, under "
+                          "Settings, Controls"));
     }
 }
 
