@@ -86,7 +86,7 @@ void FolderRegistry::SetUserDataRoot(std::string_view path) {
 
 void FolderRegistry::SetSetting(Folder kind, std::string_view text) {
     std::string& setting = settings[size_t(kind)];
-    setting = text;
+    setting = platform::ProgramPath(text);
     if (!setting.empty() && setting.back() != '\\') setting += '\\';
 }
 

@@ -32,8 +32,9 @@ std::unique_ptr<MasFile> ReadLooseFile(const std::string& diskPath) {
 
 }  // namespace
 
-std::unique_ptr<MasFile> MasOpenFile(std::string_view name, MasOpenOptions options) {
-    if (name.empty()) return nullptr;
+std::unique_ptr<MasFile> MasOpenFile(std::string_view givenName, MasOpenOptions options) {
+    if (givenName.empty()) return nullptr;
+    const std::string name = platform::ProgramPath(givenName);
     std::string loosePath;
     ArchivedFile archived;
     {
@@ -68,7 +69,8 @@ void MasForgetFile(std::string_view name) {
     manager.kept.erase(UpperCase(name));
 }
 
-bool MasHasFile(std::string_view name) {
+bool MasHasFile(std::string_view givenName) {
+    const std::string name = platform::ProgramPath(givenName);
     const Guard guard(managerLock);
     return !name.empty() &&
            (manager.kept.contains(UpperCase(name)) || (manager.diskFiles && !FindLooseFile(name).empty()) ||

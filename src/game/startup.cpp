@@ -96,7 +96,8 @@ int RunProgram(std::string_view commandLine) {
     game->instanceNumber = RandomInt();
 
     if (!FolderRegistry::Get().Prepare()) {
-        ShowMessage("No user-data folder: \"Core\\data.path\" in \"" + platform::GetWorkingFolder() +
+        ShowMessage("No user-data folder: \"Core\\data.path\" in \"" +
+                        platform::DiskPath(platform::GetWorkingFolder()) +
                         "\" must name a folder that can be written.",
                     "Startup Error");
         return startUpFailed;

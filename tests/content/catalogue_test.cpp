@@ -141,6 +141,14 @@ TEST_F(Catalogue, AVehicleFindsItsFilesInAnArchiveThatAllShare) {
     EXPECT_THAT(root.ReadTrace(), testing::Not(HasSubstr("Skipping vehicle")));
 }
 
+TEST_F(Catalogue, AFolderThatDiffersInLetterCaseAloneHidesNoVehicle) {
+    AddCar("Ace\\ace", "GT", "T", "Sounds=\"own\"");
+    root.Write("Forgeyard\\Vehicles\\Ace\\own.sfx", "// empty\n");
+    root.Write("Forgeyard\\Vehicles\\ACE\\patch.hdv", "// empty\n");
+    Load();
+    EXPECT_THAT(List("*", Flags::skipUnlockTest), ElementsAre("ace"));
+}
+
 TEST_F(Catalogue, ListsShowWhatTheirUsersMayChoose) {
     AddCar("b", "GT", "Red");
     AddCar("a", "GT NO_AI", "Blue");

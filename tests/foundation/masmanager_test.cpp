@@ -60,6 +60,7 @@ TEST_F(MasManager, SeesLooseFilesThatComeAndGo) {
     for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(MasOpenFile("sub\\new.txt"), nullptr);
         folder.Write("Sub\\New.txt", std::to_string(i));
+        EXPECT_TRUE(MasHasFile("sub/new.txt"));
         EXPECT_EQ(Content(MasOpenFile("sub\\new.txt")), std::to_string(i));
         ASSERT_TRUE(platform::RemoveFolderTree("sub"));
     }

@@ -106,9 +106,10 @@ void ScanVehicles(Entries& old) {
         DirectoryScan scan;
         scan.Scan("*.veh", folder, {.recursive = true});
         for (const std::string& found : scan) {
-            const std::string path = UpperCase(found);
-            if (std::ranges::any_of(vehicles, [&](const auto& entry) { return entry->file == path; }))
-                continue;
+            // The folder as it is spelt: there may be another one that differs from it in letter case alone.
+            const std::string path = std::string(StripToFolder(found)) + UpperCase(GetPathFileName(found));
+            const auto isHere = [&](const auto& entry) { return TextEqualNoCase(entry->file, path); };
+            if (std::ranges::any_of(vehicles, isHere)) continue;
             if (IsUsableVehicleName(found)) AddVehicle(path, filter, old);
         }
     }

@@ -53,7 +53,9 @@ void LoadControls(std::string_view folder) {
 void PlayerFile::ParseCommandLine(std::string_view text) {
     const auto has = [&](std::string_view option) { return text.find(option) != std::string_view::npos; };
     noPlayer = has("+noplayer") || has("+batch");
-    if (const auto name = FindOptionValue(text, "+profile")) wantedProfile = SafeName(*name);
+    // With or without the "=" that other options have.
+    if (const auto name = FindOptionValue(text, "+profile"))
+        wantedProfile = SafeName(name->starts_with('=') ? name->substr(1) : *name);
     if (has("+dedicated")) wantedProfile = serverProfile;
     commandLine = text;
 }

@@ -59,7 +59,8 @@ void Options_VEHScrollBox::Rebuild() {
 bool Options_VEHScrollBox::SelectCurrentVehicle() {
     shownVehicle = playerFile->vehicleFile;
     const std::string wanted = TakeOr(menuState.AltPickedVehicleFile, shownVehicle);
-    const auto found = std::ranges::find(files, wanted);
+    const auto found =
+        std::ranges::find_if(files, [&](const std::string& file) { return TextEqualNoCase(file, wanted); });
     CentreOn(found == files.end() ? GetUnmovedCentre() : int(found - files.begin()));
     unchosenIndex = wanted == shownVehicle ? currentIndex : -1;
     return found != files.end();
