@@ -347,6 +347,7 @@ class GraphicsDevice {
 
     // Shaders. A pair is linked when it first draws, or by `LinkShaders`, which tells what the driver
     // refuses. None stands for the fixed way: through the transforms, through the texture stages.
+    // `LinkShaders` takes none for vertices in pixels.
     void SetVertexShader(const ShaderCodeRef& code);
     void SetPixelShader(const ShaderCodeRef& code);
     [[nodiscard]] bool LinkShaders(const ShaderCodeRef& vertex, const ShaderCodeRef& pixel, std::string& log);

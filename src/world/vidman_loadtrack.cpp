@@ -1,8 +1,8 @@
 // Loads the track's scene for a session, by the player's choice of detail.
 #include "content/catalogue/trackcatalogue.h"
-#include "foundation/directoryscan.h"
 #include "foundation/folderregistry.h"
 #include "foundation/masmanager.h"
+#include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/framelock.h"
@@ -93,17 +93,19 @@ void VidMan::ApplyTextureSettings() {
     SetVideoTextureDecoding(profile.playMovies != 0);
 }
 
-// Compiled shaders that are older than a source are made again.
+// Compiled shaders are made again once a source has come, gone or changed. The dates alone do not tell: files
+// out of an archive keep their old ones.
 void VidMan::PurgeOldShaders() {
-    int64_t newestSource = -1;
-    DirectoryScan sources;
-    ScanWithCoreFolder(MakePath(Folder::sharedContent), "*", sources);
-    for (const std::string& path : sources)
-        newestSource = std::max(newestSource, platform::GetFileTimes(path).modification);
-    DirectoryScan compiled;
-    compiled.Scan("*.obj", MakePath(Folder::log, "Shaders\\"));
-    for (const std::string& path : compiled)
-        if (platform::GetFileTimes(path).modification < newestSource) shaderPurgePending = true;
-    if (shaderPurgePending) PurgeShaderObjectCache();
+    std::string sources;
+    for (const std::string& folder :
+         {MakePath(Folder::sharedContent), FolderRegistry::Get().MakeCorePath(Folder::sharedContent)})
+        for (const platform::FolderEntry& entry : platform::ListFolder(folder))
+            sources += entry.name + " " + std::to_string(entry.size) + " " +
+                       std::to_string(platform::GetFileTimes(folder + entry.name).modification) + "\n";
+    const std::string record = MakePath(Folder::log, "Shaders\\sources.txt");
+    const bool changed = ReadWholeFile(record) != sources;
+    if (changed || shaderPurgePending) PurgeShaderObjectCache();
+    if (changed && !WriteWholeFile(record, sources)) TRACE(1, "%s cannot be written", record.c_str());
     shaderPurgePending = false;
+    renderDevice->shaders->faulty.clear();  // a maker may have mended them
 }

@@ -15,7 +15,6 @@ namespace {
 
 TEST(ShaderFile, GivesEveryShaderThatTheEngineAsksFor) {
     DrawingDevice device;
-    const auto vertexCode = std::make_shared<platform::ShaderCode>(platform::GetFixedVertexCode(true));
     for (const char* name :
          {"L2Default", "L2DiffuseT0", "L2NOLIGHTING", "L2NOLIGHTINGT0", "L2DIFFUSENOSHADOWT0",
           "L2DIFFUSENOSHADOWFACESTAMPT0", "L2WRITEDEPTHALPHA", "L2WRITEFPDEPTH", "L2WRITEFPDEPTHFACESTAMP",
@@ -32,8 +31,7 @@ TEST(ShaderFile, GivesEveryShaderThatTheEngineAsksFor) {
         ASSERT_NE(shader, nullptr) << name;
         for (const ShaderPass& pass : shader->passes) {
             std::string log;
-            EXPECT_TRUE(renderDevice->GetD3DDevice()->LinkShaders(
-                pass.vertex->code ? pass.vertex->code : vertexCode, pass.pixel->code, log))
+            EXPECT_TRUE(renderDevice->GetD3DDevice()->LinkShaders(pass.vertex->code, pass.pixel->code, log))
                 << name << ": " << log;
         }
     }
@@ -134,9 +132,43 @@ TEST(ShaderFile, TellsWhereASourceIsWrong) {
     SetEngineErrorCallback([](int, const std::string& text) { reported += text; }, -1);
     EXPECT_EQ(files.device.Create(), 0);
     EXPECT_EQ(renderDevice->FindShader("WRONG", true), nullptr);
-    SetEngineErrorCallback(nullptr, 0);
     EXPECT_THAT(reported, HasSubstr("wrong"));
     EXPECT_THAT(reported, HasSubstr("TEST.FX:3: 'missing'"));
+    reported.clear();
+    EXPECT_EQ(renderDevice->FindShader("WRONG", true), nullptr) << "as each part of each car asks";
+    EXPECT_EQ(reported, "");
+
+    // One that only the driver refuses.
+    files.folder.Write("test.fx", "float4 wrong() : COLOR9 { return 1; }\n");
+    renderDevice->shaders->faulty.clear();
+    EXPECT_EQ(renderDevice->FindShader("WRONG", true), nullptr);
+    EXPECT_THAT(reported, HasSubstr("The graphics driver refuses wrong@TEST.FX"));
+    SetEngineErrorCallback(nullptr, 0);
+    files.folder.Write("test.fx", "float4 wrong() : COLOR { return 1; }\n");
+    renderDevice->shaders->faulty.clear();
+    EXPECT_NE(renderDevice->FindShader("WRONG", true), nullptr) << "mended";
+}
+
+// Two makers begin with a copy of one shader.
+TEST(ShaderFile, AFunctionBelongsToItsFile) {
+    ShaderFolder files;
+    TempFolder cache;
+    renderDevice->cacheShaders = true;
+    renderDevice->AddShaderCacheFolder(cache.Path());
+    std::string others = ShaderFolder::Describe("OTHER");
+    others.replace(others.find("other"), 5, "paint"), others.replace(others.find("TEST.FX"), 7, "OTHER.FX");
+    files.Write(others + ShaderFolder::Describe("PAINT"), "float4 paint() : COLOR { return 1; }\n");
+    files.folder.Write("other.fx", "float4 paint() : COLOR { return 0; }\n");
+    const auto getText = [](const char* name) {
+        const Shader* const shader = renderDevice->FindShader(name, true);
+        return shader ? shader->passes[0].pixel->code->text : "none";
+    };
+    for (int i = 0; i < 2; ++i) {  // compiled, and taken from the cache
+        ASSERT_EQ(files.device.Create(), 0) << GetEngineError().text;
+        EXPECT_THAT(getText("PAINT"), HasSubstr("vec4(1.0)"));
+        EXPECT_THAT(getText("OTHER"), HasSubstr("vec4(0.0)"));
+        renderDevice->ReleaseDevice();
+    }
 }
 
 TEST(ShaderFile, KeepsCompiledShaders) {
@@ -152,7 +184,7 @@ TEST(ShaderFile, KeepsCompiledShaders) {
         return found;
     };
     EXPECT_TRUE(isFound());
-    EXPECT_TRUE(platform::FileExists(cache.Path() + "kept.obj"));
+    EXPECT_TRUE(platform::FileExists(cache.Path() + "kept@TEST_FX.obj"));
     files.folder.Write("test.fx", "this is no source any more");
     EXPECT_TRUE(isFound());
     ASSERT_EQ(files.device.Create(), 0);

@@ -2,9 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <set>
 
 #include "foundation/folderregistry.h"
+#include "foundation/smartfile.h"
 #include "game/game.h"
 #include "game/osman.h"
 #include "game/settings/config.h"
@@ -99,6 +101,23 @@ TEST(VidMan, LeavesOutSceneryAtALowTrackDetail) {
         EXPECT_EQ(vidMan->trackScene->FindInstance("HEDGES") != nullptr, hedges) << detail;
         EXPECT_EQ(vidMan->trackScene->FindInstance("WOODS") != nullptr, woods) << detail;
     }
+}
+
+// A newer version of a shader comes out of its archive with an old date.
+TEST(VidMan, CompilesShadersAnewWhenASourceIsReplaced) {
+    const Session session;
+    playerFile->sceneFile.Set("nowhere.scn");
+    const std::string source = MakePath(Folder::sharedContent, "own.fx"),
+                      compiled = MakePath(Folder::log, "Shaders\\own.obj");
+    ASSERT_TRUE(WriteWholeFile(source, "first"));
+    EXPECT_EQ(vidMan->Init(), 1);
+    ASSERT_TRUE(WriteWholeFile(compiled, "code"));
+    EXPECT_EQ(vidMan->Init(), 1);
+    EXPECT_TRUE(platform::FileExists(compiled));
+    ASSERT_TRUE(WriteWholeFile(source, "other"));
+    std::filesystem::last_write_time(platform::DiskPath(source), {});
+    EXPECT_EQ(vidMan->Init(), 1);
+    EXPECT_FALSE(platform::FileExists(compiled));
 }
 
 TEST(VidMan, ShowsTheTrackAndChangesTheDisplayMode) {

@@ -9,12 +9,10 @@ namespace platform {
 
 bool GraphicsDevice::Implementation::PrepareDraw() {
     if (programChanged) {
-        static const ShaderCodeRef fixedVertex[2] = {std::make_shared<ShaderCode>(GetFixedVertexCode(false)),
-                                                     std::make_shared<ShaderCode>(GetFixedVertexCode(true))};
         // Vertices in pixels need no transform, whatever the shader.
-        const ShaderCodeRef& vertex = layout && layout->inPixels ? fixedVertex[1]
+        const ShaderCodeRef& vertex = layout && layout->inPixels ? GetFixedVertex(true)
                                       : vertexCode               ? vertexCode
-                                                                 : fixedVertex[0];
+                                                                 : GetFixedVertex(false);
         const ShaderCodeRef& pixel = pixelCode ? pixelCode : GetFixedPixel();
         program = {GetProgram(vertex, pixel), vertex, pixel};
         if (program.name) glUseProgram(program.name);

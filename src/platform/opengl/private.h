@@ -186,6 +186,7 @@ struct GraphicsDevice::Implementation {
     // 0 when the two don't go together.
     uint32_t GetProgram(const ShaderCodeRef& vertex, const ShaderCodeRef& pixel, std::string* log = nullptr);
     void DeleteOrphanedPrograms();
+    static const ShaderCodeRef& GetFixedVertex(bool inPixels);
     const ShaderCodeRef& GetFixedPixel();
     bool PrepareDraw();
     bool PrepareVertices(bool indexed);

@@ -42,7 +42,8 @@ void GraphicsDevice::Implementation::DeleteOrphanedPrograms() {
 uint32_t GraphicsDevice::Implementation::GetProgram(const ShaderCodeRef& vertex, const ShaderCodeRef& pixel,
                                                     std::string* log) {
     const auto known = programs.find({vertex.get(), pixel.get()});
-    if (known != programs.end() && !known->second.IsOrphan() && !log) return known->second.name;
+    if (known != programs.end() && !known->second.IsOrphan() && (known->second.name || !log))
+        return known->second.name;
 
     DeleteOrphanedPrograms();
     Program& entry = programs[{vertex.get(), pixel.get()}];
@@ -71,9 +72,9 @@ uint32_t GraphicsDevice::Implementation::GetProgram(const ShaderCodeRef& vertex,
 }
 
 bool GraphicsDevice::LinkShaders(const ShaderCodeRef& vertex, const ShaderCodeRef& pixel, std::string& log) {
-    if (!self || !self->context || !vertex || !pixel) return false;
+    if (!self || !self->context || !pixel) return false;
     self->programChanged = true;
-    return self->GetProgram(vertex, pixel, &log) != 0;
+    return self->GetProgram(vertex ? vertex : self->GetFixedVertex(true), pixel, &log) != 0;
 }
 
 void GraphicsDevice::SetVertexShader(const ShaderCodeRef& code) {
@@ -85,6 +86,12 @@ void GraphicsDevice::SetPixelShader(const ShaderCodeRef& code) {
     if (!self || self->pixelCode == code) return;
     self->pixelCode = code;
     self->programChanged = true;
+}
+
+const ShaderCodeRef& GraphicsDevice::Implementation::GetFixedVertex(bool inPixels) {
+    static const ShaderCodeRef codes[2] = {std::make_shared<ShaderCode>(GetFixedVertexCode(false)),
+                                           std::make_shared<ShaderCode>(GetFixedVertexCode(true))};
+    return codes[inPixels];
 }
 
 const ShaderCodeRef& GraphicsDevice::Implementation::GetFixedPixel() {

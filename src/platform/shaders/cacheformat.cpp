@@ -8,7 +8,7 @@
 namespace platform {
 namespace {
 
-constexpr std::string_view heading = "Kelvane shader 1\n";
+constexpr std::string_view heading = "Kelvane shader 2\n";
 constexpr int maxRegisters[] = {256, 16, 16};
 constexpr int maxVariables = 32;
 

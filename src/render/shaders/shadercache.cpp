@@ -79,8 +79,9 @@ bool LoadShaderCode(const ShaderObjectSource& source, uint32_t options,
                     std::shared_ptr<const platform::ShaderCode>& code) {
     code.reset();
     if (source.file.empty() || source.profile.empty() || renderDevice->flags & nullDevice) return true;
-    const std::string cacheName = SanitizeFileName(source.name) + ".obj";
     const bool compiled = source.language == ShaderObjectSource::compiled;
+    const std::string cacheName =
+        SanitizeFileName(compiled ? source.name : source.name + "@" + source.file) + ".obj";
     if (renderDevice->cacheShaders || compiled) {
         std::optional<std::string> saved = ReadText(cacheName, {.allowLoose = true});
         if (!saved && compiled) saved = ReadText(source.file);

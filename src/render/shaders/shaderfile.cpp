@@ -281,23 +281,29 @@ class ShaderFileParser {
         block.source.defines = device.shaders->defines;
         return block;
     }
+    // Without a file it is a built-in object, or one that was read before.
+    static void AddFile(std::string& name, const ObjectBlock& block) {
+        if (!block.source.file.empty()) name += "@" + block.source.file;
+    }
     void AddExtraDefines(ShaderObjectSource& source) const {
         if (!extraDefines) return;
         for (const auto& [name, value] : extraDefines->defines) source.defines.Set(name, value);
     }
 
-    bool ReadVertexObject(const std::string& name) {
+    // Both give the name by which the pass finds its object.
+    bool ReadVertexObject(std::string& name) {
         ObjectBlock block = MakeBlock(name, level.vertexProfile);
         ReadBlock([&] {
             ReadObjectLine(block);
             return true;
         });
+        AddFile(name, block);
         if (!level.vertexSupported || device.shaders->FindVertexShader(name)) return true;
         AddExtraDefines(block.source);
         auto object = std::make_unique<VertexShader>();
         if (!LoadShaderCode(block.source, options, object->code)) return false;
         if (options & checkOnly) return true;
-        object->name = name.substr(0, Shader::maxNameLength);
+        object->name = name;
         object->description = block.description.substr(0, Shader::maxNameLength);
         object->level = level.code;
         object->constants = block.GetConstants(vertexConstantWords);
@@ -305,7 +311,7 @@ class ShaderFileParser {
         return true;
     }
 
-    bool ReadPixelObject(const std::string& name) {
+    bool ReadPixelObject(std::string& name) {
         ObjectBlock block = MakeBlock(name, level.pixelProfile);
         StageBlock stages;
         ReadBlock([&] {
@@ -317,6 +323,7 @@ class ShaderFileParser {
             if (reader.ReadCountedTuple("SAMPLERSTATE", number, words)) stages.AddSampler(number, words);
             return true;
         });
+        AddFile(name, block);
         if (!level.pixelSupported || device.shaders->FindPixelShader(name)) return true;
         AddExtraDefines(block.source);
         auto object = std::make_unique<PixelShader>();
@@ -324,7 +331,7 @@ class ShaderFileParser {
             (!block.hasAlternative || !LoadAlternative(block, object->code)))
             return false;
         if (options & checkOnly) return true;
-        object->name = name.substr(0, Shader::maxNameLength);
+        object->name = name;
         object->description = block.description.substr(0, Shader::maxNameLength);
         object->level = level.code;
         object->constants = block.GetConstants(pixelConstantWords);

@@ -1,6 +1,7 @@
 // The render device's shaders: registry, shared objects, built-in ones, and the shader of a material.
 #include "render/shaders/shadersystem.h"
 #include "foundation/text.h"
+#include "foundation/tracelog.h"
 #include "render/renderdevice.h"
 #include "render/textures/texturestage.h"
 #include "scene/effects/cascadedshadowmap.h"
@@ -14,8 +15,11 @@ std::string RegistryKey(std::string_view name) { return UpperCase(name.substr(0,
 
 template <class T>
 T* FindByName(const std::vector<std::unique_ptr<T>>& list, std::string_view name) {
-    for (const auto& one : list)
-        if (TextEqualNoCase(one->name, name)) return one.get();
+    const bool anyFile = name.find('@') == std::string_view::npos;
+    for (const auto& one : list) {
+        const std::string_view whole = one->name;
+        if (TextEqualNoCase(anyFile ? whole.substr(0, whole.find('@')) : whole, name)) return one.get();
+    }
     return nullptr;
 }
 
@@ -33,6 +37,7 @@ void AddBuiltInObjects(ShaderSystem& system) {
         object->name = name;
         object->description = description;
         object->level = level;
+        object->references = 1;  // it stays
         system.vertexShaders.push_back(std::move(object));
     };
     const auto addPixel = [&](const char* name, const char* description, uint32_t constants) {
@@ -41,6 +46,7 @@ void AddBuiltInObjects(ShaderSystem& system) {
         object->name = name;
         object->description = description;
         object->constants = constants;
+        object->references = 1;
         if (constants) {
             object->stages.resize(1);
             object->stages[0].map = diffuseMap;
@@ -82,12 +88,15 @@ PixelShader* ShaderSystem::FindPixelShader(std::string_view name) const {
 }
 
 Shader* RenderDevice::FindShader(std::string_view name, bool load) {
-    const auto found = shaders->registry.find(RegistryKey(name));
+    const std::string key = RegistryKey(name);
+    const auto found = shaders->registry.find(key);
     if (found != shaders->registry.end()) return found->second.get();
-    if (!load || name.empty()) return nullptr;
-    Shader* shader = nullptr;
-    LoadCoreShaders({}, name, nullptr, shaderFlags, &shader);
-    return shader;
+    if (!load || name.empty() || shaders->faulty.contains(key)) return nullptr;
+    if (LoadCoreShaders({}, name, nullptr, shaderFlags) != 0) {
+        shaders->faulty.insert(key);
+        TRACE(1, "Shader %s is faulty: %s", key.c_str(), GetEngineError().text.c_str());
+    }
+    return FindShader(name, false);
 }
 
 Shader* RenderDevice::CreateShader(std::string_view name, int level, std::string_view description,
@@ -124,6 +133,13 @@ int RenderDevice::AddShaderPass(Shader& shader, int pass, std::string_view verte
     }
     ++vertex->references;
     ++pixel->references;
+    if (std::string log; drawing && pixel->code && !drawing->LinkShaders(vertex->code, pixel->code, log)) {
+        SetEngineError(-1, "The graphics driver refuses %s with %s: %s", pixel->name.c_str(),
+                       vertex->name.c_str(), log.c_str());
+        DropObject(shaders->vertexShaders, vertex);
+        DropObject(shaders->pixelShaders, pixel);
+        return -1;
+    }
     shader.passes.push_back({vertex, pixel});
     return 0;
 }
@@ -185,6 +201,7 @@ void RenderDevice::ReleaseShaderSystem() {
         drawing->SetPixelShader(nullptr);
     }
     shaders->registry.clear();
+    shaders->faulty.clear();
     shaders->vertexShaders.clear();
     shaders->pixelShaders.clear();
 }
@@ -205,7 +222,11 @@ int RenderDevice::BindMaterialShader(MeshPart& part, uint32_t sceneFlags) {
         const int cascades = scene && scene->shadowMaps ? scene->shadowMaps->cascadeCount : 0;
         shaders->defines.Replace("NUMSHADOWMAPS", std::string(1, char('0' + cascades % 10)));
         shaders->defines.Replace("BILINEARSAMPLES", sceneFlags & Scene::blurredShadows ? "4" : "1");
-        LoadCoreShaders({}, name, nullptr, 0x100, &shader);
+        shader = FindShader(name, true);
+        const std::string key = RegistryKey(name);
+        if (!shader && !shaders->faulty.contains(key) && shaders->unknown.insert(key).second)
+            TRACE(1, "Material %s is drawn plainly: no .gfx file has its shader %s", material.name.c_str(),
+                  name.c_str());
     }
     if (shader && TextEqualNoCase(name, "L2USEVERTEXPIXEL")) shader = nullptr;
     if (!shader) {

@@ -4,17 +4,23 @@
 
 #include <functional>
 #include <map>
+#include <set>
 
 #include "render/shaders/shader.h"
 
 struct ShaderSystem {
     std::map<std::string, std::unique_ptr<Shader>, std::less<>> registry;  // by their names in upper case
+    // Names in upper case. Every part of every car asks for its shader: a faulty one is compiled and reported
+    // once, and tried again when a track is loaded.
+    std::set<std::string> faulty;
+    std::set<std::string> unknown;  // materials want them, and the log tells that no description has them
+    // An object that comes from a source is named "function@FILE", as several makers may have one function.
     std::vector<std::unique_ptr<VertexShader>> vertexShaders;
     std::vector<std::unique_ptr<PixelShader>> pixelShaders;
     ShaderDefineList defines;                               // every compile starts from them
     std::function<void(std::string_view)> compileCallback;  // is told the name of each compiled object
 
-    // The first of that name, without regard to case.
+    // Without regard to case. A name without a file finds the first such function of any.
     VertexShader* FindVertexShader(std::string_view name) const;
     PixelShader* FindPixelShader(std::string_view name) const;
 };
@@ -37,7 +43,7 @@ void PurgeShaderObjectCache();
 
 // The sources of a shader object: what its block of a description file says.
 struct ShaderObjectSource {
-    std::string name;  // of the object, also its entry function and its cache file
+    std::string name;  // the function that it begins with
     std::string file;
     enum Language { assembler, highLevel, compiled } language = highLevel;
     std::string_view profile;
