@@ -62,6 +62,10 @@ TEST(Shaders, TakeTheIdiomsOfTheOldDialect) {
         "texture sky < string Name = \"a\"; >;\nfloat4 tint : COLOR < bool Shown = true; int Order = 2; > = "
         "1;\n"
         "float4 main() : COLOR { return tint; }\nTechnique T { pass P { } }",
+        "Texture sky; float4x4 w[2]; float4x4 Get() { return w[0]; }\n"
+        "float4 main(float4 p : TEXCOORD0) : COLOR {\n"
+        " w[1]._m00_m11 = 1; return float4(w[1]._41_42_43 + (w[0] * 2)._m30_m31_m32, Get()._11_12.y * p.x); "
+        "}",
         "sampler ramp; float4 main(float x : TEXCOORD0_centroid) : COLOR { return tex1D(ramp, x); }",
     };
     for (const char* text : sources) {
@@ -70,6 +74,22 @@ TEST(Shaders, TakeTheIdiomsOfTheOldDialect) {
         ASSERT_TRUE(code) << text << messages;
         for (const auto& input : code->inputs) EXPECT_EQ(input.semantic, "TEXCOORD0");
     }
+}
+
+// As blurs have them.
+TEST(Shaders, AnArrayBetweenTheStagesHasASemanticForEachElement) {
+    std::string messages;
+    const auto code =
+        CompileShader(MakeSource("struct V { float4 p : POSITION; float2 taps[4] : TEXCOORD2; };\n"
+                                 "V main(float4 p : POSITION) { V v; v.p = p;"
+                                 "for (int i = 0; i < 4; ++i) v.taps[i] = p.xy * i; return v; }",
+                                 "main", "vs_2_0"),
+                      messages);
+    ASSERT_TRUE(code) << messages;
+    std::set<std::string> semantics;
+    for (const auto& output : code->outputs) semantics.insert(output.semantic);
+    EXPECT_EQ(semantics,
+              (std::set<std::string>{"POSITION0", "TEXCOORD2", "TEXCOORD3", "TEXCOORD4", "TEXCOORD5"}));
 }
 
 TEST(Shaders, SamplersWithoutARegisterTakeTheFreeUnits) {

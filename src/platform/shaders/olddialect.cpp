@@ -90,6 +90,8 @@ class IdiomRewriter {
         DropAnnotations();
         for (size_t i = 0; i < tokens.size(); ++i) {
             if (Is(i, {"Technique"})) tokens[i].text = "technique";
+            if (Is(i, {"Texture"})) tokens[i].text = "texture";
+            if (i > 0 && Is(i, {".", ""})) SpellOutMatrixPart(i);
             if (Is(i, {":", ""})) DropSemanticHints(tokens[i + 1].text);
             if (Is(i, {"=", "(", "", "[", "", "]", ")"})) SpellOutArrayCast(i + 1);
             if (Is(i, {"", "", "[", "", "]", "=", "{"})) GroupFlatList(i);
@@ -153,6 +155,49 @@ class IdiomRewriter {
                 (i ? ", (" : "{(") + std::string(tokens[cast + 1].text) + ")(" + vector + ")." + "xyzw"[i];
         Blank(cast, end - 1);
         Append(cast, list + "}");
+    }
+
+    // `world._41_42_43` becomes `float3(world._41, world._42, world._43)`, but not where it is assigned to.
+    void SpellOutMatrixPart(size_t point) {
+        const std::string_view part = tokens[point + 1].text;
+        const size_t one = part.starts_with("_m") ? 4 : 3, count = part.size() / one;
+        if (!part.starts_with('_') || part.size() % one != 0 || count < 2 || count > 4 ||
+            part.find_first_not_of("_m01234") != part.npos)
+            return;
+        const std::string_view sign = point + 2 < tokens.size() ? tokens[point + 2].text : "";
+        const size_t next =
+            point + 2 + (sign.size() == 1 && std::string_view("+-*/").find(sign) != sign.npos);
+        if (Is(next, {"="}) && !Is(next, {"=", "="})) return;
+        const size_t first = FindOperand(point);
+        std::string matrix = Join(Tokens(tokens).subspan(first, point - first));
+        matrix.erase(0, tokens[first].blanks.size());
+        std::erase(matrix, '\n');
+        std::string list;
+        for (size_t i = 0; i < count; ++i)
+            list += (i ? ", " : "(") + matrix + "." + std::string(part.substr(i * one, one));
+        Blank(first, point + 1);
+        Append(first, "float" + std::to_string(count) + list + ")");
+    }
+    // Where the operand begins that ends before the place: a name with members, indices and arguments.
+    size_t FindOperand(size_t end) const {
+        const auto closes = [&](size_t i) { return tokens[i].text == ")" || tokens[i].text == "]"; };
+        size_t first = end - 1;
+        for (;;) {
+            for (int depth = 0; first > 0; --first) {
+                depth += closes(first) - (tokens[first].text == "(" || tokens[first].text == "[");
+                if (depth <= 0) break;
+            }
+            if (first == 0) return first;
+            const std::string_view before = tokens[first - 1].text;
+            const bool isWord = !before.empty() && IsWordCharacter(before[0]) && before != "return";
+            const bool called = tokens[first].text == "(" || tokens[first].text == "[";
+            if (before == "." && first > 1)
+                first -= 2;
+            else if (called && (isWord || closes(first - 1)))
+                --first;
+            else
+                return first;
+        }
     }
 
     // `float2 a[2] = {1, 2, 3, 4}` gets braces round each vector.

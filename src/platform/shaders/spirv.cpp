@@ -160,6 +160,9 @@ class Translator {
                 }
                 if (!std::isdigit(static_cast<unsigned char>(semantic.back()))) semantic += '0';
                 for (char& c : semantic) c = char(std::toupper(static_cast<unsigned char>(c)));
+                // An array in a structure comes as single variables, "o.taps[2]", all with the first one's.
+                const std::string_view full = variable.name;
+                if (full.ends_with(']')) semantic.back() += char(std::atoi(&full[full.rfind('[') + 1]));
                 const std::string name = Prefix() + (output ? "out_" : "in_") + semantic;
                 spvc_compiler_set_name(compiler, variable.id, name.c_str());
                 spvc_compiler_set_decoration(compiler, variable.id, SpvDecorationLocation, location++);
