@@ -134,9 +134,10 @@ int Font::Load(std::string_view file, std::string_view newName, int newSize, int
 }
 
 int Font::LoadTrueType() {
-    constexpr int dotsPerInch = 96, pointsPerInch = 72;
+    constexpr int dotsPerInch = 96, pointsPerInch = 72, usualSize = 12;
+    const int points = size != 0 ? size : usualSize;  // who names a file alone gives no size
     UtilityFontDescription description;
-    description.height = -((size * dotsPerInch + pointsPerInch / 2) / pointsPerInch);
+    description.height = -((points * dotsPerInch + pointsPerInch / 2) / pointsPerInch);
     description.weight = weight;
     description.italic = flags & italic;
     description.face = face;

@@ -63,6 +63,10 @@ TEST(GraphicsImage, ReadsTheRarerFormsOfFiles) {
          "424d44000000000000003e00000028000000020000000100000001000800010000000600000000000000000000000200000"
          "0000000000000ff00ff000000010001010001",
          0xFF0000FF},
+        {"BMP whose rows run downwards",
+         "424d3e00000000000000360000002800000002000000ffffffff01001800000000000800000000000000000000000000000"
+         "0000000000000ffff00000000",
+         0xFF0000FF},
         {"TGA from right to left", "000002000000000000000000020001001810ff00000000ff", 0xFF0000FF},
     };
     for (const auto& one : cases) {
@@ -129,6 +133,15 @@ TEST(GraphicsImage, ReadsWhatItWrites) {
             (void)ReadImageFile(part);
         }
     }
+}
+
+TEST(GraphicsImage, ReadsGreysWhoseMaskStandsForAllColours) {
+    const ImageRef grey = Make(SurfaceFormat::a8l8, 8, 4, Slope);
+    std::vector<uint8_t> file = WriteImageFile({grey}, ImageFileKind::dds);
+    for (const size_t mask : {96, 100}) file[mask] = 0xFF;  // green's and blue's
+    const ImageRef read = ReadImageFile(file);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(CompareColors(grey, read), 0);
 }
 
 TEST(GraphicsImage, FindsLevelsAndFacesOfDdsFiles) {

@@ -94,6 +94,9 @@ TEST(Overlays, ShowTextMoviesTargetsAndRunningTextures) {
     ASSERT_TRUE(plain) << GetEngineError().text;
     Font* const text = LoadFont("DejaVuSans", "Title", 18, 700, 0xFFFFFFFF, 0xFF802020, Font::outline);
     ASSERT_TRUE(text) << GetEngineError().text;
+    const Font* const unsized = LoadFontFile("DejaVuSans.ttf", 0);
+    ASSERT_TRUE(unsized);
+    EXPECT_GT(unsized->GetTextExtent("12").height, 10) << "as large as the system's usual text";
     EXPECT_TRUE(LoadFont("DejaVuSans", "Huge", 100'000'000, 400, 0, 0, 0));
 
     // Two layers: the checks in grey into a target, and the target on the screen.

@@ -55,6 +55,19 @@ TEST(TextureList, ReducesFilesOfFewLevels) {
     EXPECT_EQ(sign->levels, 1);
 }
 
+TEST(TextureStage, NamesADdsFileThatItCannotRead) {
+    DrawingDevice device;
+    device.folder.Write("CARBON.DDS", "in a form of tomorrow");
+    TextureStage stage;
+    stage.textureName = "CARBON.TGA";
+    EXPECT_EQ(stage.Load(nullptr, "", 0, false), -1);
+    EXPECT_THAT(GetEngineError().text, testing::HasSubstr("CARBON.DDS"));
+    PaintFile("CARBON.BMP", 8, 8, [](int, int) { return 0xFFFF0000u; });
+    stage.textureName = "CARBON.BMP";
+    EXPECT_EQ(stage.Load(nullptr, "", 0, false), 0) << "an older one beside it";
+    stage.Unload();
+}
+
 TEST(TextureStage, RunsThroughItsPictures) {
     MeshPart part;
     TextureStage stage;

@@ -99,9 +99,11 @@ std::optional<ImageFileInfo> ReadDdsInfo(std::span<const uint8_t> file) {
         const DdsPixelFormat& pixels = known.pixels;
         const bool coded = (pixels.flags & ddsCode) != 0;
         if (coded != ((given.flags & ddsCode) != 0)) continue;
+        // Some tools repeat the mask of a grey for green and blue.
+        const bool grey = (pixels.flags & given.flags & luminance) != 0;
         if (coded ? pixels.code == given.code
-                  : pixels.bits == given.bits && pixels.red == given.red && pixels.green == given.green &&
-                        pixels.blue == given.blue &&
+                  : pixels.bits == given.bits && pixels.red == given.red &&
+                        (grey || (pixels.green == given.green && pixels.blue == given.blue)) &&
                         pixels.alpha == (given.flags & (alphaOnly | 1) ? given.alpha : 0)) {
             info.format = known.format;
             break;
@@ -311,8 +313,11 @@ std::optional<ImageFileInfo> ReadImageFileInfo(std::span<const uint8_t> file) {
     }
     int channels = 0;
     if (file.size() > size_t(INT32_MAX) || HasOverlongCodeTable(file) ||
-        !stbi_info_from_memory(file.data(), int(file.size()), &info.width, &info.height, &channels) ||
-        info.width > maxSize || info.height > maxSize || info.width < 1 || info.height < 1)
+        !stbi_info_from_memory(file.data(), int(file.size()), &info.width, &info.height, &channels))
+        return std::nullopt;
+    // Negative in a bitmap whose rows run downwards.
+    info.height = std::abs(std::max(info.height, -INT32_MAX));
+    if (info.width > maxSize || info.height > maxSize || info.width < 1 || info.height < 1)
         return std::nullopt;
     info.kind = KindOf(file);
     const bool simple = info.kind == ImageFileKind::bmp || info.kind == ImageFileKind::tga;

@@ -2,7 +2,9 @@
 
 #include <cmath>
 
+#include "foundation/masmanager.h"
 #include "foundation/text.h"
+#include "foundation/tracelog.h"
 #include "render/renderdevice.h"
 #include "render/textures/missingfiles.h"
 #include "render/textures/videostream.h"
@@ -176,9 +178,15 @@ int TextureStage::LoadFrames(Material* material, std::string_view code, bool rep
         options.levels = mipLevels;
         options.colorKey = parameters[2];
         options.flags = recipe.flags;
-        if (frame.LoadFile(fileName + ".DDS", options) != 0 &&
-            frame.LoadFile(fileName + extension, options) != 0 &&
-            !(MissingFiles::Note(fileName + extension) && MissingFiles::MakeStandIn(frame, fileName))) {
+        std::string file = fileName + ".DDS";  // if there is one, whatever the mesh calls it
+        bool loaded = frame.LoadFile(file, options) == 0;
+        const bool refused = !loaded && MasHasFile(file);
+        if (refused) TRACE(1, "%s is damaged, or its pixels are in a form that is not known", file.c_str());
+        if (!loaded && (!refused || MasHasFile(fileName + extension))) {
+            file = fileName + extension;
+            loaded = frame.LoadFile(file, options) == 0;
+        }
+        if (!loaded && !(MissingFiles::Note(file) && MissingFiles::MakeStandIn(frame, fileName))) {
             if (material)
                 SetEngineError(-256, "Error loading texture %s for material %s.", base.c_str(),
                                material->name.c_str());
