@@ -42,9 +42,7 @@ Response* FindResponse(std::string_view name) { return Find(responses, name); }
 // Instances of the scenes that stay let go of the actors first: they hold pointers to them.
 void RemoveAllActors() {
     for (const auto& scene : GetSceneList()) {
-        for (int i = 0; i < scene->GetInstanceCount(); ++i) scene->GetInstance(i)->ForgetActors();
-        for (const auto& group : scene->groups)
-            for (const auto& instance : group->instances) instance->ForgetActors();
+        for (Instance* instance : scene->ListInstances()) instance->ForgetActors();
         scene->actorResponses.clear();
     }
     actors.Release();

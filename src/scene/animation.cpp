@@ -69,8 +69,8 @@ bool AnimationFile::ReadTracks(ByteReader& reader) {
         track.index = reader.Get<int32_t>();
         reader.GetArray(track.keys, reader.Get<uint32_t>());
         if (kind & referenceKey && !track.keys.empty()) {
-            track.keys.erase(track.keys.begin());
-            const float start = track.keys.empty() ? 0 : track.keys.front().time;
+            if (track.keys.size() > 1) track.keys.erase(track.keys.begin());  // alone it is a bone at rest
+            const float start = track.keys.front().time;
             for (AnimKey& key : track.keys) key.time -= start;
         }
         if (track.keys.empty()) return false;
@@ -185,8 +185,8 @@ void Animation::ReachEnd(double reached) {
 void Animation::ChooseKeys() {
     const int count = file->frameCount;
     currentKey = std::clamp(int(time / file->duration * float(count)), 0, count - 1);
-    nextKey = flags & hold ? currentKey : currentKey + 1;
-    if (nextKey >= count) nextKey = 0;
+    nextKey = currentKey + 1;
+    if (nextKey >= count) nextKey = flags & hold ? currentKey : 0;
 }
 
 void Skeleton::Advance(double frameStep, bool ownClocks) {
@@ -209,9 +209,10 @@ Matrix44 PoseAt(const Animation& animation, const std::vector<AnimKey>& keys) {
     const auto key = [&](int n) -> const AnimKey& { return keys[std::min(size_t(n), keys.size() - 1)]; };
     const AnimKey &current = key(animation.currentKey), &next = key(animation.nextKey);
     const bool wraps = animation.nextKey < animation.currentKey;
-    const float nextTime = wraps ? animation.file->duration + keys.front().time : next.time;
-    const float span = nextTime - current.time;
-    const float blend = span > 0 ? std::clamp((animation.time - current.time) / span, 0.0f, 1.0f) : 0;
+    // The animation begins with the first key, whatever its time: it may be cut out of a longer one.
+    const float start = keys.front().time, currentTime = current.time - start;
+    const float span = (wraps ? animation.file->duration : next.time - start) - currentTime;
+    const float blend = span > 0 ? std::clamp((animation.time - currentTime) / span, 0.0f, 1.0f) : 0;
 
     const auto quaternion = [](const float(&q)[4]) { return Quaternion{q[3], q[0], q[1], q[2]}; };
     Quaternion rotation = Quaternion::Slerp(quaternion(current.rotation), quaternion(next.rotation), blend);

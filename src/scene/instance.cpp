@@ -61,7 +61,7 @@ void Instance::GrowRadius(const Vec3& centre, const Matrix44& toTop, bool recurs
     if (!recursive) return;
     for (const auto& child : children) {
         Matrix44 childToTop;
-        childToTop.SetProduct(child->transform.matrix, toTop);
+        childToTop.SetProduct(child->GetPlacement(), toTop);
         child->GrowRadius(centre, childToTop, true, squared);
     }
 }
@@ -72,9 +72,9 @@ void Instance::IncludePlacedChildren() {
     for (const Vec3& corner : box.corners) grown.Grow(corner);
     for (const auto& child : children)
         for (const Vec3& corner : child->box.corners)
-            grown.Grow(TransformPoint(corner, child->transform.matrix));
+            grown.Grow(TransformPoint(corner, child->GetPlacement()));
     box.SetFromMinMax(grown.min, grown.max);
-    box.Transform(transform.matrix);
+    box.Transform(GetPlacement());
 }
 
 void Instance::ComputeGroupCentre() {
@@ -167,6 +167,11 @@ void Instance::SetPosition(const Vec3& position) {
 }
 void Instance::Move(const Vec3& offset) { SetPosition(transform.GetPosition() + offset); }
 
+const Matrix44& Instance::GetPlacement() const {
+    static const Matrix44 none;
+    return IsMoveable() ? transform.matrix : none;
+}
+
 Vec3 Instance::GetPosition() const {
     if (IsMoveable()) return transform.GetPosition();
     return meshes.empty() ? Vec3() : meshes.front()->localCentre;
@@ -218,13 +223,13 @@ bool Instance::UpdateTransform(const View* view) {
     if (flags & (stamp | billboard)) {
         if (!view) return false;
         const Vec3 angles = view->GetOrientation();
-        transform.SetAngles(flags & stamp ? Vec3{angles.x, piF - angles.y, -angles.z}
+        transform.SetAngles(flags & stamp ? Vec3{angles.x, piF - angles.y, angles.z}
                                           : Vec3{0, piF - angles.y, 0});
     }
     transform.ApplyScale();
     flags |= matrixChanged | transformUpdated;
-    worldMatrix = transform.matrix;
-    if (parent) worldMatrix.SetProduct(transform.matrix, parent->worldMatrix);
+    worldMatrix = GetPlacement();
+    if (parent) worldMatrix.SetProduct(GetPlacement(), parent->worldMatrix);
     if (IsMoveable()) worldMatrix.flags &= ~Matrix44::identityBit;
     worldCentre = TransformPoint(localCentre, worldMatrix);
     if (!box.IsEmpty()) {
@@ -307,8 +312,10 @@ void Instance::AddMeshesToBuckets(View& view) {
         }
         if (!added) return;
     }
+    // What moves below it shares its lamps.
+    if (IsMoveable() && !(parent && parent->IsMoveable()) && scene->omniLightCount > 0)
+        scene->SelectInstanceLights(view, *this, Light::omni);
     if (parent) return;
-    if (IsMoveable() && scene->omniLightCount > 0) scene->SelectInstanceLights(view, *this, Light::omni);
     if (flags & spotLit && scene->spotLightCount > 0) scene->SelectInstanceLights(view, *this, Light::spot);
 }
 
@@ -342,6 +349,7 @@ void Instance::ReleaseBuffers() {
 
 void Instance::ForgetLight(const Light* light) {
     for (const auto& child : children) child->ForgetLight(light);
+    for (const auto& mesh : meshes) std::erase(mesh->lamps, light);
     std::erase(omniLights, light);
     std::erase(spotLights, light);
 }

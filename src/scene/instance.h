@@ -68,7 +68,7 @@ class Instance : public EngineObject {
     std::string name;  // upper case, at most 31 characters
     Actor* actor = nullptr;
     std::vector<const ActorResponse*> responses;
-    std::vector<Light*> omniLights, spotLights;  // chosen for its meshes
+    std::vector<Light*> omniLights, spotLights;  // that shine on its meshes; omni lights while it moves
     Scene* scene = nullptr;
     std::vector<Mesh*> litMeshes;
     int32_t special1 = 0, special2 = 0;
@@ -93,6 +93,8 @@ class Instance : public EngineObject {
     void SetPosition(const Vec3& position);
     void Move(const Vec3& offset);
     [[nodiscard]] Vec3 GetPosition() const;
+    // From its meshes to its parent. What does not move was modelled where it stands, whatever its position.
+    [[nodiscard]] const Matrix44& GetPlacement() const;
     void SetOrientation(const Vec3& angles);
     void Rotate(const Vec3& angles);
     void SetPositionAndOrientation(const Vec3& position, const Vec3& angles);

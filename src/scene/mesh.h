@@ -17,6 +17,7 @@
 class Animation;
 class AnimationFile;
 class Instance;
+class Light;
 class Material;
 class MaterialLibrary;
 class Projector;
@@ -155,6 +156,7 @@ class Mesh {
     const Vec3* sortCentre = &worldCentre;  // meshes that are LODs of one thing share it
     Instance* instance = nullptr;
     std::unique_ptr<Skeleton> skeleton;
+    std::vector<Light*> lamps;           // omni lights that reach it, while its instance does not move
     int32_t bucket = RenderPass::solid;  // the scene's bucket that takes the mesh
     float eyeDistance = 0;               // squared, when it was last put into a bucket
     std::vector<MeshPart> parts;
@@ -188,7 +190,19 @@ class Mesh {
     void SetVertexPosition(int n, const Vec3& position);
     void SetVertexColor(int n, uint32_t color);
     void SetAllVertexColors(uint32_t color);
+    // The records of triangles are for collisions: what is only drawn may lack them.
     int GetTriangleCount() const { return int(triangles.size()); }
+    // Calls the function with the corners of each triangle that is drawn.
+    template <class Function>
+    void ForEachDrawnTriangle(Function visit) const {
+        for (const MeshPart& part : parts)
+            for (int i = part.firstIndex; i + 2 < part.firstIndex + part.indexCount; i += 3) {
+                const auto corner = [&](int n) {
+                    return GetVertexPosition(part.firstVertex + indices[size_t(i + n)]);
+                };
+                visit(corner(0), corner(1), corner(2));
+            }
+    }
     // False, nothing changed, for an n outside the triangles.
     bool GetTriangle(int n, Vec3& a, Vec3& b, Vec3& c) const;
     [[nodiscard]] Material* GetTriangleMaterial(int n) const;

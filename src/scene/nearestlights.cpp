@@ -52,7 +52,7 @@ void Scene::SelectInstanceLights(const View& view, Instance& instance, Light::Ty
 }
 
 void Scene::SelectMeshLights(Instance& instance, Mesh& mesh, Light::Type type) {
-    std::vector<Light*>& chosen = type == Light::spot ? instance.spotLights : instance.omniLights;
+    std::vector<Light*>& chosen = type == Light::spot ? instance.spotLights : mesh.lamps;
     chosen.clear();
     const Vec3 centre = mesh.GetWorldCenter();
     for (const auto& light : Lights(type)) {
@@ -64,6 +64,13 @@ void Scene::SelectMeshLights(Instance& instance, Mesh& mesh, Light::Type type) {
         light->partsReached = 0;
         for (const MeshTriangle& triangle : mesh.triangles)
             light->partsReached += reaches(triangle.centre, triangle.radius);
+        if (mesh.triangles.empty())
+            mesh.ForEachDrawnTriangle([&](const Vec3& a, const Vec3& b, const Vec3& c) {
+                const Vec3 middle = (a + b + c) / 3;
+                const float squared = std::max(
+                    {DistanceSquared(a, middle), DistanceSquared(b, middle), DistanceSquared(c, middle)});
+                light->partsReached += reaches(middle, std::sqrt(squared));
+            });
         if (light->partsReached > 0) chosen.push_back(light.get());
     }
     if (chosen.size() > size_t(type == Light::spot ? spotLimit : omniLimit))

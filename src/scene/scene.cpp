@@ -172,10 +172,8 @@ bool Scene::PrepareResources(bool prepareInstances, bool loadTextures) {
         });
         for (Texture* texture : textures) renderDevice->LoadTextureToVideo(texture);
     }
-    if (prepareInstances) {
-        for (const auto& instance : statics) PrepareInstance(*instance, false);
-        for (const auto& instance : moveables) PrepareInstance(*instance, false);
-    }
+    if (prepareInstances)
+        for (Instance* instance : ListInstances()) PrepareInstance(*instance, false);
     return true;
 }
 
@@ -203,8 +201,7 @@ void Scene::SetReflectPlane(float a, float b, float c, float d) {
 
 void Scene::SetMeshHighlight(uint32_t bits, bool on, int value) {
     constexpr uint32_t particlesToo = 4;
-    for (const auto* list : {&moveables, &statics})
-        for (const auto& instance : *list) instance->SetMeshHighlight(bits, on, value);
+    for (Instance* instance : ListInstances()) instance->SetMeshHighlight(bits, on, value);
     if (!(bits & particlesToo)) return;
     constexpr uint32_t highlighted = ParticleSystem::highlighted;
     for (const auto* list : {&particles, &blendedParticles})
@@ -301,10 +298,35 @@ Instance* Scene::FindInstance(std::string_view name, const Instance* parent) con
     return found;
 }
 
+std::vector<Instance*> Scene::ListInstances() const {
+    std::vector<Instance*> list;
+    const auto add = [&](const auto& some) {
+        for (const auto& instance : some) list.push_back(instance.get());
+    };
+    add(moveables), add(statics);
+    for (const auto& group : groups) add(group->instances);
+    return list;
+}
+
+int Scene::GetInstanceCount() const {
+    size_t count = moveables.size() + statics.size();
+    for (const auto& group : groups) count += group->instances.size();
+    return int(count);
+}
+
 Instance* Scene::GetInstance(int n) const {
-    if (n < 0 || n >= GetInstanceCount()) return nullptr;
-    const int moving = int(moveables.size());
-    return (n < moving ? moveables[size_t(n)] : statics[size_t(n - moving)]).get();
+    size_t place = size_t(n);
+    const auto take = [&](const auto& list) {
+        if (place < list.size()) return list[place].get();
+        place -= list.size();
+        return static_cast<Instance*>(nullptr);
+    };
+    if (n < 0) return nullptr;
+    Instance* found = take(moveables);
+    if (!found) found = take(statics);
+    for (const auto& group : groups)
+        if (!found) found = take(group->instances);
+    return found;
 }
 
 // --- animation files ---------------------------------------------------------------------------------------

@@ -79,7 +79,7 @@ class Scene : public EngineObject {
     std::vector<std::unique_ptr<View>> views;     // rendered by Render
     std::vector<std::unique_ptr<View>> auxViews;  // drawn by their owners
     std::vector<std::unique_ptr<Group>> groups;
-    std::vector<std::unique_ptr<Instance>> moveables, statics;  // top-level instances
+    std::vector<std::unique_ptr<Instance>> moveables, statics;  // top-level instances without a group
     std::vector<Instance*> litStatics, litMoveables;
     std::vector<Mesh*> animatedMeshes;         // with a skeleton
     std::vector<Mesh*> animatedTextureMeshes;  // with animated stages
@@ -153,8 +153,10 @@ class Scene : public EngineObject {
     [[nodiscard]] std::unique_ptr<Instance> TakeInstance(Instance* instance);  // out of its list
     void ForgetInstance(Instance& instance);  // before it goes: nothing may point to it any more
     [[nodiscard]] Instance* FindInstance(std::string_view name, const Instance* parent = nullptr) const;
-    int GetInstanceCount() const { return int(moveables.size() + statics.size()); }
-    [[nodiscard]] Instance* GetInstance(int n) const;  // the moveable ones first
+    // The top-level instances: the moveable ones first, then the others, then those of groups.
+    [[nodiscard]] std::vector<Instance*> ListInstances() const;
+    int GetInstanceCount() const;
+    [[nodiscard]] Instance* GetInstance(int n) const;
 
     // --- animation files; the same one for the same name inside the file. None after an engine error.
     AnimationFile* LoadAnimation(std::string_view fileName);

@@ -67,7 +67,10 @@ void Scene::FlushBucket(RenderBucket& bucket) {
         for (MeshPart& part : mesh.parts) {
             if (part.flags & MeshPart::fading) continue;
             passLists[size_t(part.passList)].Add(part, item.distance);
-            if (!visibleProjectors.empty()) part.ReceiveProjectors(visibleProjectors);
+            // Around leaves and wires the light falls through.
+            constexpr uint32_t seenThrough = RenderDevice::alphaTest | RenderDevice::alphaBlending;
+            if (!visibleProjectors.empty() && !(part.material->renderFlags & seenThrough))
+                part.ReceiveProjectors(visibleProjectors);
             if (!part.projectors.empty()) projectedParts.push_back(&part);
             if (part.flags & MeshPart::animatedStages) part.StepTextureAnimations();
         }

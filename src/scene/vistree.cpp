@@ -43,15 +43,13 @@ void VisTree::Place(Instance& instance) {
             if (mesh->flags & Mesh::hidden) continue;
             if (mesh->planeCount <= sidesOfView)
                 for (auto& row : cellsHit) std::ranges::fill(row, true);
-            for (int n = 0; n < mesh->GetTriangleCount(); ++n) {
-                Vec3 a, b, c;
-                mesh->GetTriangle(n, a, b, c);
+            mesh->ForEachDrawnTriangle([&](const Vec3& a, const Vec3& b, const Vec3& c) {
                 BoundingBox box;
                 box.Grow(a), box.Grow(b), box.Grow(c);
                 const Range range = CellsOf(box.min, box.max);
                 for (int x = range.minX; x <= range.maxX; ++x)
                     for (int z = range.minZ; z <= range.maxZ; ++z) cellsHit[x][z] = true;
-            }
+            });
         }
         for (const auto& child : owner.children) self(*child, self);
     };

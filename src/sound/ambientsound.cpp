@@ -31,11 +31,7 @@ std::string boundAtStart;  // the name of an instance that the track's sounds ha
 CrowdExcitement excitement;
 
 std::vector<Instance*> ListTopInstances() {
-    std::vector<Instance*> list;
-    if (const Scene* scene = vidMan->trackScene)
-        for (const auto* instances : {&scene->moveables, &scene->statics})
-            for (const auto& instance : *instances) list.push_back(instance.get());
-    return list;
+    return vidMan->trackScene ? vidMan->trackScene->ListInstances() : std::vector<Instance*>();
 }
 
 Instance* FindTopInstance(std::string_view name) {

@@ -42,10 +42,10 @@ void Rotator::ReadName(std::string_view name) {
 }
 
 void SceneMovers::SetupRotators(Scene& scene) {
-    for (const auto& instance : scene.moveables) {
-        if (instance->name.find(rotatorPrefix) == std::string::npos) continue;
+    for (Instance* const instance : scene.ListInstances()) {
+        if (!instance->IsMoveable() || instance->name.find(rotatorPrefix) == std::string::npos) continue;
         Rotator& rotator = rotators.emplace_back();
-        rotator.instance = instance.get();
+        rotator.instance = instance;
         rotator.ReadName(instance->name);
     }
 }

@@ -9,7 +9,8 @@ namespace {
 
 // Tracks that rise by one metre from key to key.
 void WriteAnimation(const std::string& name, const std::vector<std::string>& bones, int keys,
-                    float frameRate = 4) {
+                    float start = 0) {
+    constexpr float frameRate = 4;
     AnimationFile file;
     file.name = name;
     file.kind = AnimationFile::boneTracks;
@@ -18,7 +19,8 @@ void WriteAnimation(const std::string& name, const std::vector<std::string>& bon
         AnimTrack& track = file.tracks.emplace_back();
         track.name = bones[i], track.index = int32_t(i);
         for (int key = 0; key < keys; ++key)
-            track.keys.push_back({float(key) / frameRate, {0, float(key), float(i)}, {}, {0, 0, 0, 1}});
+            track.keys.push_back(
+                {start + float(key) / frameRate, {0, float(key), float(i)}, {}, {0, 0, 0, 1}});
     }
     ASSERT_EQ(0, file.Save(name + ".anm"));
 }
@@ -106,6 +108,28 @@ TEST(Animation, MovesBonesAndBoxes) {
     EXPECT_EQ(1, mesh.skeleton->bones[0].final.m[3][2]) << "found by its name, not by its place";
     EXPECT_NEAR(1.5f, mesh.box.GetCentre().y, 1e-4f);
     EXPECT_GT(mesh.radius, 0.8f) << "the skin stands out around the bones";
+}
+
+// It may be cut out of a longer one.
+TEST(Animation, BeginsWithItsFirstKey) {
+    NullScene test;
+    WriteAnimation("LIFT", {"ANY"}, 4, 0.25f);
+    Instance* const box = AddShape(test.scene, "BOX", {});
+    Mesh& mesh = *box->meshes[0];
+    ASSERT_EQ(0, mesh.BindAnimation(*test.scene.LoadAnimation("lift.anm")));
+    Animation& lift = *mesh.FindAnimation("LIFT");
+    test.scene.flags &= ~Scene::animateTextures;
+    test.scene.frameStep = 0.125;
+    for (const uint32_t mode : {0u, Animation::hold}) {
+        lift.Rewind();
+        lift.flags |= mode;
+        lift.Start();
+        for (const float height : {0.5f, 1.0f, 1.5f, 2.0f, 2.5f, 3.0f}) {
+            mesh.ClearSkeletonUpdated();
+            mesh.UpdateSkeleton();
+            EXPECT_NEAR(height, box->GetPosition().y, 1e-5f);
+        }
+    }
 }
 
 // A mesh without bones moves as a whole.

@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "foundation/text.h"
 #include "nullscene.h"
+#include "render/shaders/shader.h"
 
 using testing::ElementsAre;
 
@@ -24,6 +26,18 @@ TEST(Instance, TransformsAndTrees) {
     EXPECT_EQ(2, test.scene.GetInstanceCount());
     EXPECT_EQ(wheel, test.scene.GetInstance(1));
     EXPECT_EQ(nullptr, test.scene.GetInstance(2));
+}
+
+TEST(Instance, AStampLeansWithTheView) {
+    NullScene test;
+    Instance* const sign = AddShape(test.scene, "SIGN", {0, 0, 5});
+    sign->flags |= Instance::stamp;
+    View& view = *test.scene.CreateView("TEST");
+    view.SetPositionAndOrientation({}, {0.2f, 0.4f, 0.5f});
+    view.Activate(View::activateView);
+    sign->UpdateTransform(&view);
+    for (int axis = 0; axis < 3; ++axis)  // its top is up in the picture
+        EXPECT_NEAR(view.worldMatrix.m[1][axis], sign->worldMatrix.m[1][axis], 1e-5f);
 }
 
 TEST(Instance, VisibilitySwitches) {
@@ -108,6 +122,33 @@ TEST(Lights, NearestOnesAreChosen) {
     EXPECT_EQ(1u, car.omniLights.size());
     EXPECT_EQ(3, test.scene.omniLightCount);
     EXPECT_EQ(nullptr, test.scene.CreateLight("ODD", 9, 0));
+}
+
+// As a long road in several meshes, and the rails that hang on it.
+TEST(Lights, EachMeshThatStandsStillHasItsOwn) {
+    NullScene test;
+    WriteBoxAt("HERE", {}), WriteBoxAt("THERE", {100, 0, 0}, false), WriteBoxAt("RAIL", {200, 0, 0});
+    std::string text;
+    for (const int x : {0, 100, 200})
+        text += FormatText("LIGHT=L%d {\nTYPE=OMNI\nPOS=(%d,3,0)\nRANGE=(1,10)\n}\n", x, x);
+    test.folder.Write("a.scn", text +
+                                   "INSTANCE=ROAD {\nMESHFILE=HERE.GMT\nMESHFILE=THERE.GMT\n"
+                                   "INSTANCE=RAIL {\nMESHFILE=RAIL.GMT\n}\n}\n");
+    ASSERT_EQ(0, test.scene.LoadSceneFile("a.scn", 0)) << GetEngineError().text;
+    View& view = *test.scene.CreateView("TEST");
+    SetSceneVertexConstants(&test.scene, &view);
+    const Instance& road = *test.scene.FindInstance("ROAD");
+    float x = 0;
+    for (Mesh* mesh : {road.meshes[0].get(), road.meshes[1].get(), road.children[0]->meshes[0].get()}) {
+        mesh->flags |= Mesh::lit;
+        VertexShader shader;
+        ApplyVertexConstants(shader, &view, &mesh->parts[0], omniLightConstants);
+        constexpr int lightPositions = 44;
+        float sent[4] = {};
+        GetVertexShaderConstants(lightPositions, sent, 1);
+        EXPECT_EQ(x, sent[0]);
+        x += 100;
+    }
 }
 
 TEST(Lights, ManySpotLightsFadeWithTheirAngle) {

@@ -48,6 +48,18 @@ inline void WriteShape(const std::string& name, const std::string& material = "R
     if (mesh->SaveGMTFile({}, name, library) != 0) throw std::runtime_error(GetEngineError().text);
 }
 
+// A box that was modelled at a place of the world, as what never moves is. Without records of its triangles
+// nothing collides with it.
+inline void WriteBoxAt(const std::string& name, const Vec3& place, bool records = true) {
+    WriteShape("BOX");
+    MaterialLibrary library;
+    const std::unique_ptr<Mesh> mesh = ReadMeshFile("BOX.GMT", library);
+    for (MeshVertex& vertex : mesh->vertices) vertex.position += place;
+    mesh->ComputeTriangleBounds(), mesh->ComputeBounds(true);
+    if (!records) mesh->triangles.clear();
+    if (mesh->SaveGMTFile({}, name, library) != 0) throw std::runtime_error(GetEngineError().text);
+}
+
 // A moveable shape of one metre at that place.
 inline Instance* AddShape(Scene& scene, const std::string& name, const Vec3& place,
                           const std::string& file = "BOX.GMT") {

@@ -166,10 +166,25 @@ TEST(SceneFile, SortsInstancesIntoGroups) {
     ASSERT_TRUE(town);
     EXPECT_TRUE(test.scene.statics.empty());
     EXPECT_EQ(test.scene.FindInstance("HOUSE"), town->instances.at(0).get());
+    EXPECT_EQ(1, test.scene.GetInstanceCount());
+    EXPECT_EQ(test.scene.FindInstance("HOUSE"), test.scene.GetInstance(0)) << "as collisions look for it";
     EXPECT_THAT(town->instanceNames, ElementsAre("GONE"));
     EXPECT_THAT(town->links, ElementsAre(test.scene.FindGroup("PARK")));
     EXPECT_NEAR(0.508f * std::sqrt(3.0f), town->radius, 1e-4f);
     for (const Plane& plane : town->planes) EXPECT_NEAR(-0.508f, plane.Distance(town->centre), 1e-4f);
+}
+
+TEST(SceneFile, TakesQuotesAndTabs) {
+    NullScene test;
+    WriteShape("BOX");
+    test.folder.Write("a.scn",
+                      "INSTANCE=\"XFINISH\" {\nMESHFILE=BOX.GMT\tLODIN=( 5 ) LODOUT=( 90, 1 )\n}\n"
+                      "INSTANCE=XSECTOR1\t{\n\tMESHFILE = \"BOX.GMT\"\n}\n");
+    ASSERT_EQ(0, test.scene.LoadSceneFile("a.scn", 0)) << GetEngineError().text;
+    const Instance* const line = test.scene.FindInstance("XFINISH");
+    ASSERT_TRUE(line && test.scene.FindInstance("XSECTOR1"));
+    EXPECT_EQ(5, line->meshes[0]->lodIn);
+    EXPECT_EQ(90, line->meshes[0]->lodOut);
 }
 
 TEST(SceneFile, CountsMeshesWhereverTheBraceStands) {

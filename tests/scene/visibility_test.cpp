@@ -76,6 +76,21 @@ TEST(Visibility, ShowsAttachedChildrenOfWhatIsOutOfSight) {
     EXPECT_EQ(1u, test.scene.buckets[10].meshes.size());
 }
 
+// Positions of the scene and of mesh files are for what moves.
+TEST(Visibility, WhatDoesNotMoveStandsWhereItWasModelled) {
+    NullScene test;
+    WriteBoxAt("FAR", {0, 0, 50});
+    test.folder.Write("a.scn",
+                      "INSTANCE=A {\nMESHFILE=BOX.GMT\nPOS=(0,0,-400)\n"
+                      "INSTANCE=B {\nMESHFILE=FAR.GMT\nPOS=(0,0,-50)\n}\n}\n");
+    ASSERT_EQ(0, test.scene.LoadSceneFile("a.scn", 0)) << GetEngineError().text;
+    Instance* const parent = test.scene.FindInstance("A");
+    EXPECT_GT(parent->radius, 50);
+    parent->UpdateTransform(nullptr);
+    EXPECT_EQ(0, parent->GetMeshWorldCenter(0).z);
+    EXPECT_NEAR(50, test.scene.FindInstance("B")->GetMeshWorldCenter(0).z, 1e-3f);
+}
+
 TEST(Visibility, ShowsAChildThatStandsFarFromItsParent) {
     NullScene test;
     View* const view = AddView(test.scene);
@@ -128,6 +143,25 @@ TEST(Visibility, SortsBucketsByDistance) {
     }
 }
 
+// A projector's light would show the whole sheets that leaves and wires are painted on.
+TEST(Visibility, ProjectorsLeaveOutWhatIsSeenThrough) {
+    NullScene test;
+    WriteShape("WALL", "BRICK"), WriteShape("TREE", "LEAVES");
+    View* const view = AddView(test.scene);
+    Projector lamp(test.scene);
+    lamp.flags |= Projector::alwaysVisible | Projector::fromSceneFile;
+    for (const char* name : {"WALL", "TREE"}) {
+        Instance* const instance = AddShape(test.scene, name, {0, 0, 5}, std::string(name) + ".GMT");
+        if (instance->name == "TREE")
+            instance->meshes[0]->parts[0].material->renderFlags |= RenderDevice::alphaTest;
+        instance->CollectForView(*view);
+    }
+    test.scene.visibleProjectors = {&lamp};
+    test.scene.FlushBucket(test.scene.buckets[10]);
+    EXPECT_THAT(test.scene.projectedParts,
+                ElementsAre(&test.scene.FindInstance("WALL")->meshes[0]->parts[0]));
+}
+
 TEST(Visibility, ListsPartsByShaderAndMaterial) {
     NullScene test;
     WriteShape("A", "ROAD"), WriteShape("B", "GRASS");
@@ -148,16 +182,10 @@ TEST(Visibility, ListsPartsByShaderAndMaterial) {
 
 TEST(Visibility, TreeFindsWhatStandsBelowTheView) {
     NullScene test;
-    WriteShape("BOX");
     std::string text;
     for (int i = 0; i < 16; ++i) {
         const std::string name = "HOUSE" + std::to_string(i);
-        MaterialLibrary library;
-        const std::unique_ptr<Mesh> mesh = ReadMeshFile("BOX.GMT", library);
-        for (MeshVertex& vertex : mesh->vertices)
-            vertex.position += Vec3{100.0f * float(i % 4), 0, 100.0f * float(i / 4)};
-        mesh->ComputeTriangleBounds(), mesh->ComputeBounds(true);
-        ASSERT_EQ(0, mesh->SaveGMTFile({}, name, library));
+        WriteBoxAt(name, {100.0f * float(i % 4), 0, 100.0f * float(i / 4)}, i != 8);
         const std::string planes = i == 15 ? "  PLANES=(4)\n" : "";  // seen from any distance
         text += "INSTANCE=" + name + " {\n" + planes + "  MESHFILE=" + name + ".GMT LODOUT=(1000)\n}\n";
     }

@@ -173,16 +173,16 @@ LooseInstances FindLooseInstances(const Scene& scene, const std::string& sceneFi
             places.emplace(UpperCase(name.substr(0, longestName)), lists[size_t(kind)].size());
             lists[size_t(kind)].push_back(nullptr);
         }
-    for (const auto& instance : scene.moveables) {
-        const int kind = FindKind(instance->name);
+    for (Instance* const instance : scene.ListInstances()) {
+        const int kind = instance->IsMoveable() ? FindKind(instance->name) : -1;
         if (kind < 0) continue;
         std::vector<Instance*>& list = lists[size_t(kind)];
         const auto place = places.lower_bound(instance->name);
         if (place != places.end() && place->first == instance->name) {
-            list[place->second] = instance.get();
+            list[place->second] = instance;
             places.erase(place);
         } else {
-            list.push_back(instance.get());
+            list.push_back(instance);
         }
     }
     return lists;

@@ -13,8 +13,9 @@ void SearchGrid::Init() {
     const Scene* const scene = vidMan->trackScene;
     FloatBox box;
     if (scene)
-        for (const auto& instance : scene->statics)
-            if (instance->flags & Instance::hasCollisionMesh) box.Add(GetVertexBox(*instance));
+        for (const Instance* instance : scene->ListInstances())
+            if (instance->flags & Instance::hasCollisionMesh && !instance->IsMoveable())
+                box.Add(GetVertexBox(*instance));
     if (!(box.max[0] > box.min[0] && box.max[1] > box.min[1] && box.max[2] > box.min[2])) {
         TRACE(1, "Could not get extents of scene ... numInstances=%d", scene ? scene->GetInstanceCount() : 0);
         return;

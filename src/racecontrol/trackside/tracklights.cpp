@@ -85,11 +85,10 @@ void TrackLights::FindCautionLights() {
     cautionLights.clear();
     const Scene* scene = vidMan->trackScene;
     if (!scene) return;
-    for (const auto* list : {&scene->moveables, &scene->statics})
-        for (const auto& object : *list)
-            if (const size_t at = FindTextNoCase(object->name, word); at != word.npos)
-                cautionLights.emplace_back().SetUpLight(
-                    object->name, UpperCase("CautionGlow" + object->name.substr(at + word.size())));
+    for (const Instance* object : scene->ListInstances())
+        if (const size_t at = FindTextNoCase(object->name, word); at != word.npos)
+            cautionLights.emplace_back().SetUpLight(
+                object->name, UpperCase("CautionGlow" + object->name.substr(at + word.size())));
 }
 
 void TrackLights::MeasurePlaces() {

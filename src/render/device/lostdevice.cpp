@@ -60,10 +60,7 @@ void RenderDevice::ReleaseVideoResources(const VideoResources& which) {
         if (which.renderTargets)
             for (const auto* list : {&scene->projectors, &scene->projectors2})
                 for (const auto& projector : *list) projector->ReleaseTargetVideo();
-        for (const auto* list : {&scene->moveables, &scene->statics})
-            for (const auto& instance : *list) instance->ReleaseBuffers();
-        for (const auto& group : scene->groups)
-            for (const auto& instance : group->instances) instance->ReleaseBuffers();
+        for (Instance* instance : scene->ListInstances()) instance->ReleaseBuffers();
     }
     ReleasePoolBuffers();
     statistics.fullEvictions = 0;

@@ -8,10 +8,12 @@ namespace shaderconstants {
 
 namespace {
 
-// The instance whose light assignment a part has: that of a child's parent.
-const Instance* GetLitInstance(const MeshPart& part) {
+// The instance whose lamps a part has: the topmost, or the topmost that moves.
+const Instance* GetLitInstance(const MeshPart& part, bool moving = false) {
     const Instance* instance = part.mesh->instance;
-    return instance && instance->parent ? instance->parent : instance;
+    while (instance && instance->parent && (!moving || instance->parent->IsMoveable()))
+        instance = instance->parent;
+    return instance;
 }
 
 void SendPointLights(std::span<Light* const> lights, const Matrix44* mirror) {
@@ -48,7 +50,8 @@ void SetPointLights(const MeshPart& part, bool mirrored) {
     if (!(part.mesh->flags & Mesh::lit) || !instance) return SetNoPointLights();
     const bool reflected = mirrored && part.flags & MeshPart::mirrored;
     const Matrix44 mirror = reflected ? ReflectAt(nullptr, instance, state.scene) : Matrix44();
-    SendPointLights(instance->omniLights, reflected ? &mirror : nullptr);
+    SendPointLights(part.mesh->IsMoveable() ? GetLitInstance(part, true)->omniLights : part.mesh->lamps,
+                    reflected ? &mirror : nullptr);
 }
 
 // Smoke, spray and rain belong to no instance: the lamps around the eye shine on them, the nearest first.

@@ -192,9 +192,10 @@ int ReflectionMapper::AddExclusionByName(std::string_view instanceName, bool onl
 
 void ReflectionMapper::AddAllButExcluded() {
     if (exclusions.empty()) return;
-    for (const auto& instance : scene.statics)
-        if (std::find(exclusions.begin(), exclusions.end(), instance.get()) == exclusions.end())
-            AddReflector(instance.get(), true);
+    for (Instance* instance : scene.ListInstances())
+        if (!instance->IsMoveable() &&
+            std::find(exclusions.begin(), exclusions.end(), instance) == exclusions.end())
+            AddReflector(instance, true);
 }
 
 void ReflectionMapper::ForgetAll() {
@@ -282,6 +283,9 @@ void ReflectionMapper::Render(View& camera) {
     if (scratch.empty()) {
         if (tracked) return;
         for (const auto& instance : scene.statics) scratch.push_back(instance.get());
+        for (const auto& group : scene.groups)
+            for (const auto& instance : group->instances)
+                if (!instance->IsMoveable()) scratch.push_back(instance.get());
     }
     if (tracked || !(flags & rateLimited) || flags & isPlanar) Collect(camera, angles, scratch);
     if (!target) return;

@@ -247,6 +247,7 @@ int MaterialLibrary::ReadOldSection(ByteReader& file) {
         std::vector<TextureStage> stages;
         for (uint32_t j = 0; j < stageCount && !file.Failed(); ++j)
             ReadStage(file, stages.emplace_back(), true);
+        if (chosen.count == 0) chosen.first = 0;  // it may be any number then
         if (chosen.first > stages.size() || chosen.count > stages.size() - chosen.first) return -1;
         material->stages.assign(stages.begin() + chosen.first, stages.begin() + chosen.first + chosen.count);
         MarkByStages(*material, true);

@@ -73,12 +73,13 @@ SceneFileReader::Kind SceneFileReader::Normalize(std::string_view raw) {
 
     // Keys in upper case, values as written, and no blanks around "=" and after ",".
     bool inKey = true, inQuotes = false;
-    for (const char c : raw) {
+    for (const char written : raw) {
+        const char c = written == '\t' && !inQuotes ? ' ' : written;
         const char last = line.empty() ? '\0' : line.back();
         if (c == '"') inQuotes = !inQuotes;
-        if (c == ' ') {
-            if (!inQuotes) inKey = true;
-            if (last == '=' || last == ',' || last == ' ') {
+        if (c == ' ' && !inQuotes) {
+            inKey = true;
+            if (last == '=' || last == ',' || last == '(' || last == ' ') {
                 if (last == '=') inKey = false;  // the value is still to come
                 continue;
             }
@@ -88,7 +89,7 @@ SceneFileReader::Kind SceneFileReader::Normalize(std::string_view raw) {
             line += c;
             inKey = false;
         } else {
-            if (c == ',' && last == ' ') line.pop_back();
+            if ((c == ',' || c == ')') && last == ' ' && !inQuotes) line.pop_back();
             line += inKey && c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c;
         }
     }
@@ -134,6 +135,8 @@ std::vector<std::string> SceneFileReader::ReadTuple(std::string_view key) {
     std::vector<std::string> elements;
     if (!FindSingleKey(key) && !FindKey(key)) return elements;
     std::string_view rest = value;
+    // The brace that opens a block stands on the line of its key.
+    if (rest.ends_with('{')) rest = TrimBlanks(rest.substr(0, rest.size() - 1));
     if (rest.size() >= 2 && rest.front() == '"' && rest.back() == '"') {
         elements.emplace_back(rest.substr(1, rest.size() - 2));  // a text in quotes is taken as written
         return elements;
@@ -142,11 +145,7 @@ std::vector<std::string> SceneFileReader::ReadTuple(std::string_view key) {
     while (elements.size() < 8) {
         const size_t end = rest.find_first_of("(,");
         const std::string_view element = rest.substr(0, end);
-        std::string word = UpperCase(element.substr(0, element.find(')')));
-        // The brace that opens a block stands on the line of its key.
-        if (word.ends_with('{')) word.pop_back();
-        while (word.ends_with(' ')) word.pop_back();
-        elements.push_back(std::move(word));
+        elements.push_back(UpperCase(TrimBlanks(element.substr(0, element.find(')')))));
         if (end == std::string_view::npos) break;
         rest.remove_prefix(end + 1);
     }
