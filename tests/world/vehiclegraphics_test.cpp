@@ -265,7 +265,7 @@ TEST(LateDriver, SeesInstrumentsFromTheCarsOwnArchive) {
 TEST(IncompleteVehicle, IsDrawnWithoutWhatIsMissingWhichTheLogNames) {
     const std::string folder = "Forgeyard\\Vehicles\\Wren\\";
     Session session(1, [&](StartFolder& start) {
-        for (const char* file : {"CARBON.TGA", "WREN_FWING.GMT"})
+        for (const char* file : {"WREN_CARBON.TGA", "WREN_FWING.GMT"})
             ASSERT_TRUE(platform::RemoveFile(start.Path() + folder + file));
     });
     ASSERT_TRUE(session.Load());
@@ -277,7 +277,7 @@ TEST(IncompleteVehicle, IsDrawnWithoutWhatIsMissingWhichTheLogNames) {
     const std::string log = session.ReadTrace();
     EXPECT_THAT(log, HasSubstr("WREN_FWING.GMT cannot be loaded"));
     EXPECT_THAT(log, HasSubstr("wren.gen asks for it, for the vehicle"));
-    EXPECT_THAT(log, HasSubstr("CARBON.TGA cannot be loaded. WREN_"));
+    EXPECT_THAT(log, HasSubstr("WREN_CARBON.TGA cannot be loaded. WREN_"));
 }
 
 TEST_F(SpareVehicle, LosesPartsAndGetsThemBack) {

@@ -13,7 +13,7 @@
 
 namespace {
 
-const MaterialTable looks = {
+MaterialTable looks = {
     {"WCCARBODY", {.texture = "WREN_07.TGA", .shader = "L2PAINTT0"}},
     {"WCWING", {.texture = "WREN_07WING.TGA", .shader = "L2PAINTT0"}},
     {"CARBON", {.texture = "CARBON.TGA", .shader = "L2SPECULART0"}},
@@ -55,6 +55,7 @@ struct WingElement {
 };
 
 struct Shape {
+    std::string name;
     std::vector<Cut> body;
     std::vector<PodCut> pod;
     std::vector<WingElement> frontWing, rearWing;
@@ -82,10 +83,12 @@ Shape ReadShape(const std::string& fileName) {
             shape.frontWing.push_back(wing);
         if (reader.ReadFloats("REARWING", wing.z, wing.y, wing.half, wing.depth, wing.angle))
             shape.rearWing.push_back(wing);
+        std::ignore = reader.ReadWord("NAME", shape.name);
         reader.ReadFloats("COCKPIT", shape.cockpitMiddle, shape.cockpitHalfLength, shape.cockpitHalfWidth);
         reader.ReadFloats("WHEELS", shape.frontAxle, shape.rearAxle, shape.track);
         reader.ReadFloats("TYRES", shape.radius, shape.frontWidth, shape.rearWidth);
     }
+    if (shape.name.empty()) throw std::runtime_error(fileName + ": no NAME");
     if (shape.body.size() < 4 || shape.pod.size() < 2 || shape.frontWing.empty() || shape.rearWing.empty())
         throw std::runtime_error(fileName + ": too few cuts or wings");
     return shape;
@@ -651,17 +654,29 @@ void BuildBody(const std::string& folder, const Shape& shape) {
     hull.Save(folder, looks);
 }
 
+// All cars share materials and pictures of one name. The liveries have names of their own already, and the
+// program knows the mirrors by theirs.
+void NameLooks(const std::string& car) {
+    for (auto& [material, look] : looks) {
+        if (material.starts_with("WC") || look.drawnInto) continue;
+        look.savedName = car + "_" + material;
+        if (!look.texture.empty() && look.texture != MaterialLook().texture)
+            look.texture = car + "_" + look.texture;
+    }
+}
+
 }  // namespace
 
 void MakeContent(const std::string& root) {
     const std::string folder = root + "\\Forgeyard\\Vehicles\\Wren";
     MakeDirectoryTree(folder);
     const Shape shape = ReadShape("car\\wren.shape");
+    NameLooks(shape.name);
     BuildBody(folder, shape);
     BuildWheel(folder, "F", {shape.track, shape.radius, shape.frontAxle}, shape.frontWidth);
     BuildWheel(folder, "R", {shape.track, shape.radius, shape.rearAxle}, shape.rearWidth);
     BuildDriver(folder);
     BuildCockpit(folder);
-    PaintCarPictures(folder);
+    PaintCarPictures(folder, shape.name);
     PaintCarCards(root, folder, portrait);
 }

@@ -109,7 +109,7 @@ void PaintLiveries(const std::string& folder) {
 }
 
 // The middle of the steering wheel, and the switches beside it.
-void PaintCockpit(const std::string& folder) {
+void PaintCockpit(const std::string& start) {
     const Paint plate{0.2f, 0.2f, 0.22f}, metal{0.5f, 0.5f, 0.52f};
     Picture hub(512, 192);
     hub.Fill([&](float, float v) { return plate * (1.25f - 0.5f * v); });
@@ -127,7 +127,7 @@ void PaintCockpit(const std::string& folder) {
         hub.Disc(button.u, 0.3f, 0.1f, button.paint);
         hub.Text(button.label, button.u, 0.56f, 0.075f, white);
     }
-    hub.Save(folder + "\\HUB.TGA");
+    hub.Save(start + "HUB.TGA");
 
     Picture panel(1024, 192);
     panel.Fill([&](float, float) { return plate * 0.8f; });
@@ -136,7 +136,7 @@ void PaintCockpit(const std::string& folder) {
         panel.Disc(u, 0.6f, 0.085f, u > 0.85f ? Paint{0.75f, 0.1f, 0.08f} : black);
         panel.Text(label, u, 0.84f, 0.1f, white);
     }
-    panel.Save(folder + "\\PANEL.TGA");
+    panel.Save(start + "PANEL.TGA");
 }
 
 // The program draws the rear view into it; only its size counts, and its name.
@@ -170,18 +170,18 @@ void SaveWithBlur(Picture& sharp, const std::string& name, void (*turn)(float& u
     blurred.Save(name + "01.TGA");
 }
 
-void PaintParts(const std::string& folder) {
+void PaintParts(const std::string& start) {
     Picture carbon(64, 64);
     carbon.Fill([](float u, float v) {
         const bool over = (int(u * 8) + int(v * 8)) % 2 == 0;
         const float value = over ? 0.14f : 0.105f;
         return Paint{value, value, value * 1.06f};
     });
-    carbon.Save(folder + "\\CARBON.TGA");
+    carbon.Save(start + "CARBON.TGA");
 
     Picture screen(64, 32);
     screen.Fill([](float, float v) { return Paint{0.25f, 0.3f, 0.36f, v < 0.06f ? 0.5f : 0.25f}; });
-    screen.Save(folder + "\\SCREEN.TGA");
+    screen.Save(start + "SCREEN.TGA");
 
     // From above, the nose up: darkest under the floor and where the tyres stand.
     Picture shade(64, 128);
@@ -198,7 +198,7 @@ void PaintParts(const std::string& folder) {
             for (const float z : {-1.3f, 1.25f}) light *= 1 - 0.6f * cover(x, z, 0.1f, 0.12f, 0.14f);
         return Paint{0, 0, 0, 1 - light};
     });
-    shade.Save(folder + "\\SHADE.TGA");
+    shade.Save(start + "SHADE.TGA");
 
     Picture tyre(512, 256);
     tyre.Fill([](float u, float v) {
@@ -206,7 +206,7 @@ void PaintParts(const std::string& folder) {
         return Paint{value, value, value};
     });
     tyre.Text("MILL", 0.5f, 0.12f, 0.11f, {0.85f, 0.8f, 0.3f});
-    SaveWithBlur(tyre, folder + "\\TYRE",
+    SaveWithBlur(tyre, start + "TYRE",
                  [](float& u, float&, float share) { u = std::fmod(u + share / 2, 1.f); });
 
     Picture rim(256, 256);
@@ -219,7 +219,7 @@ void PaintParts(const std::string& folder) {
         return metal ? Paint{0.72f, 0.72f, 0.7f} * (0.8f + 0.2f * std::cos(r * 9))
                      : Paint{0.06f, 0.06f, 0.065f};
     });
-    SaveWithBlur(rim, folder + "\\RIM", [](float& u, float& v, float share) {
+    SaveWithBlur(rim, start + "RIM", [](float& u, float& v, float share) {
         const float radius = std::hypot(u - 0.5f, v - 0.5f),
                     angle = std::atan2(v - 0.5f, u - 0.5f) + share * piF / 4;
         u = 0.5f + radius * std::cos(angle), v = 0.5f + radius * std::sin(angle);
@@ -229,7 +229,7 @@ void PaintParts(const std::string& folder) {
         for (int frame = 0; const Paint& paint : {dark, lit}) {
             Picture lamp(4, 4);
             lamp.Fill([&](float, float) { return paint; });
-            lamp.Save(folder + FormatText("\\%s%02d.TGA", name, frame++));
+            lamp.Save(start + FormatText("%s%02d.TGA", name, frame++));
         }
     };
     saveLamp("RAINLIGHT", {0.35f, 0.03f, 0.03f}, {1, 0.12f, 0.08f});
@@ -240,11 +240,12 @@ void PaintParts(const std::string& folder) {
 
 std::span<const Team> GetTeams() { return teams; }
 
-void PaintCarPictures(const std::string& folder) {
+void PaintCarPictures(const std::string& folder, const std::string& name) {
+    const std::string start = folder + "\\" + name + "_";
     PaintLiveries(folder);
     PaintSkins(folder);
-    PaintCockpit(folder);
-    PaintParts(folder);
+    PaintCockpit(start);
+    PaintParts(start);
     WriteMirror(folder);
     SavePlainPicture(folder);
 }

@@ -139,7 +139,8 @@ void MeshBuilder::Save(const std::string& folder, const MaterialTable& looks) co
         if (part.corners.empty()) continue;
         const auto look = looks.find(material);
         if (look == looks.end()) throw std::runtime_error(name + ": no material " + material);
-        AddMaterial(library, material + materialSuffix, look->second);
+        const std::string& saved = look->second.savedName;
+        AddMaterial(library, (saved.empty() ? material : saved) + materialSuffix, look->second);
 
         known.clear();
         MeshPart& made = mesh.parts.emplace_back();

@@ -26,6 +26,7 @@ struct MaterialLook {
     uint32_t gloss = 0;  // colour of the sun's highlight
     float glossPower = 20;
     std::string secondTexture = {};  // of a road: laid over the first by the corners' second coordinates
+    std::string savedName = {};      // none: the one that it has here
 };
 using MaterialTable = std::map<std::string, MaterialLook>;
 
