@@ -95,8 +95,9 @@ TEST(Shaders, AnArrayBetweenTheStagesHasASemanticForEachElement) {
 TEST(Shaders, SamplersWithoutARegisterTakeTheFreeUnits) {
     std::string messages;
     const auto code = CompileShader(MakeSource("sampler unused, a, c; sampler b : register(s1);\n"
+                                               "float4 Look(float3 d, sampler s) { return texCUBE(s, d); }\n"
                                                "float4 main(float3 uv : TEXCOORD0) : COLOR"
-                                               "{ return texCUBE(c, uv) + tex2D(a, uv.xy) + tex3D(b, uv); }",
+                                               "{ return Look(uv, c) + tex2D(a, uv.xy) + tex3D(b, uv); }",
                                                "main", "ps_2_0"),
                                     messages);
     ASSERT_TRUE(code) << messages;

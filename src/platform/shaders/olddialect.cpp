@@ -246,7 +246,25 @@ class Rewriter {
     }
 
   private:
-    // A plain "sampler" takes its kind from the functions that it is used with.
+    // Calls the function with the name, the place and the tokens of each argument or parameter.
+    template <class Function>
+    static void ForEachArgument(Tokens tokens, Function function) {
+        for (size_t open = 1; open < tokens.size(); ++open) {
+            const std::string_view name = tokens[open - 1].text;
+            if (tokens[open].text != "(" || name.empty() || !IsWordCharacter(name[0])) continue;
+            int depth = 0, place = 0;
+            for (size_t i = open, start = open + 1; i < tokens.size(); ++i) {
+                const std::string_view token = tokens[i].text;
+                depth += (token == "(") - (token == ")");
+                if (depth > 1 || (token != "," && token != ")")) continue;
+                if (i > start) function(std::pair(name, place), tokens.subspan(start, i - start));
+                if (depth == 0) break;
+                start = i + 1, ++place;
+            }
+        }
+    }
+
+    // A plain "sampler" takes its kind from the functions that it is used with, also through others.
     void TypeSamplers(std::vector<Token>& tokens) {
         auto& types = samplerTypes;
         for (size_t i = 2; i < tokens.size(); ++i) {
@@ -255,6 +273,20 @@ class Rewriter {
             if (function.starts_with("texCUBE")) types[tokens[i].text] = "samplerCUBE";
             if (function.starts_with("tex2D")) types[tokens[i].text] = "sampler2D";
             if (function.starts_with("tex3D")) types[tokens[i].text] = "sampler3D";
+        }
+        std::map<std::pair<std::string_view, int>, std::string_view> parameters;
+        for (size_t known = 0; known != types.size();) {
+            known = types.size();
+            ForEachArgument(tokens, [&](const auto& place, Tokens parameter) {
+                if (parameter.size() < 2 || parameter[parameter.size() - 2].text != "sampler") return;
+                const auto type = types.find(parameter.back().text);
+                if (type != types.end()) parameters[place] = type->second;
+            });
+            ForEachArgument(tokens, [&](const auto& place, Tokens argument) {
+                const auto type = parameters.find(place);
+                if (argument.size() == 1 && type != parameters.end())
+                    types.try_emplace(argument[0].text, type->second);
+            });
         }
         for (size_t i = 0; i + 1 < tokens.size(); ++i) {
             if (tokens[i].text != "sampler") continue;
