@@ -197,9 +197,17 @@ int RenderDevice::CopyTextureLevels(Texture& source, uint32_t sourceKind, Textur
     for (int face = 0; face < faces; ++face) {
         Surface from;
         for (int level = 0; level < firstTarget.image->GetDescription().levels; ++level) {
-            // A level that the source lacks is made of the one before: that is quick.
-            if (level < sourceLevels || !exact) from = {first.image, std::min(level, sourceLevels - 1), face};
             const Surface to{firstTarget.image, level, face};
+            // A level that the source lacks is made of the one before: that is quick. Of blocks, which lose
+            // some colour each time, a plain copy is handed on.
+            if (level < sourceLevels) {
+                from = {first.image, level, face};
+            } else if (!exact) {
+                const Surface plain{platform::CreateSystemImage(
+                    {.width = to.image->GetWidth(level), .height = to.image->GetHeight(level)})};
+                if (!platform::CopyPixels(plain, nullptr, from, nullptr, Filter::triangle, key)) return -1;
+                from = plain;
+            }
             const bool inVideo = IsInVideo(to);
             const Surface made =
                 inVideo ? Surface{platform::CreateSystemImage({.format = format,
@@ -209,7 +217,7 @@ int RenderDevice::CopyTextureLevels(Texture& source, uint32_t sourceKind, Textur
             if (!platform::CopyPixels(made, nullptr, from, nullptr, Filter::triangle, key) ||
                 (inVideo && !drawing->UpdateSurface(to, 0, 0, made)))
                 return TextureError("Error 0x%x from D3DXLoadSurfaceFromSurface", target.pixelFormat);
-            from = made;
+            if (exact) from = made;
         }
     }
     return 0;
