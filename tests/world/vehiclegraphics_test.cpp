@@ -280,6 +280,17 @@ TEST(IncompleteVehicle, IsDrawnWithoutWhatIsMissingWhichTheLogNames) {
     EXPECT_THAT(log, HasSubstr("WREN_CARBON.TGA cannot be loaded. WREN_"));
 }
 
+TEST(IncompleteVehicle, WithoutItsBodyAStandInTakesItsPlace) {
+    Session session(1, [&](StartFolder& start) {
+        for (const char* file : {"WREN_BODY.GMT", "WREN_BODYLOW.GMT", "WREN_HULL.GMT"})
+            ASSERT_TRUE(platform::RemoveFile(start.Path() + "Forgeyard\\Vehicles\\Wren\\" + file));
+    });
+    ASSERT_TRUE(session.Load());
+    const Instance* const body = session.Car().graphics->body.instance;
+    ASSERT_TRUE(body);
+    EXPECT_FALSE(body->meshes.empty());
+}
+
 TEST_F(SpareVehicle, LosesPartsAndGetsThemBack) {
     Load();
     Instance* wing = graphics.frontWing.instance;

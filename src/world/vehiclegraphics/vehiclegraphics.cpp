@@ -122,6 +122,11 @@ bool VehicleGraphics::Setup(std::string_view sceneFile) {
     if (hasFile) LoadModel(*this, sceneFile);
     SetTextureDetail(playerFile->textureDetail);
     Instance* model = hasFile ? scene->FindInstance(name) : nullptr;
+    if (model &&
+        model->meshes.empty()) {  // no file of its body is there, and nobody would see the wheels alone
+        UnloadInstance(model);
+        model = nullptr;
+    }
     const bool ownModel = model != nullptr;
     if (hasFile && !ownModel) TRACE(1, "Could not find instance \"%s\"", name.c_str());
     if (!model) model = TakeStandIn(name);
