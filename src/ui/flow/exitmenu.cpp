@@ -15,6 +15,7 @@
 #include "racecontrol/vehiclescoring.h"
 #include "render/devicetypes.h"
 #include "sound/soundman.h"
+#include "ui/location.h"
 #include "ui/options.h"
 #include "vehicle/vehicle.h"
 #include "world/vidman.h"
@@ -141,7 +142,7 @@ void ExitMenu::BuildExitMenuEntries() {
     entries.push_back(cancel);
     scale = 0;
     buttonWasDown = false;
-    lit = 0;
+    lit.reset();  // the keys that choose have other uses in the car, and Enter alone must not end a race
     pointer = {hwInput->mouse.x, hwInput->mouse.y};
     hwInput->mouse.ForgetClicks();
 }
@@ -208,8 +209,8 @@ void ExitMenu::Draw() {
     DrawFlat(panel);
     // The rows grow with the screen, and so must their texts.
     const float textScale = GetHudParameter(HudParam::TVOP_MCfontScale) * scale;
-    const float scaleX = textScale * float(vidMan->uiWidth) / 1024,
-                scaleY = textScale * float(vidMan->uiHeight) / 768;
+    const float scaleX = textScale * float(vidMan->uiWidth) / float(defaultDesignSize.width),
+                scaleY = textScale * float(vidMan->uiHeight) / float(defaultDesignSize.height);
     for (size_t row = 0; row < entries.size(); ++row) {
         QueueOutline(GetRowRect(row), row == lit ? litOutline : outline);
         DrawFontText(hudLayout.GetMessageFontName(), TranslateText(entryNames[entries[row]]), 0.5f,
