@@ -35,7 +35,7 @@ void Options::Restart() {
     RealtimeExitRequest = RealtimeExit::driving;
     networkSessionEnded = false;
     leaveTimer.reset();
-    ReturnCarToPlayer();
+    EndCoolDownLap();
 }
 
 void Options::Post() {

@@ -20,7 +20,8 @@ TEST(SessionFlow, AWeekendGoesThroughItsEnabledSessionsInOrder) {
     std::vector<int> sessions;
     do {
         sessions.push_back(game->GetSession());
-        EXPECT_EQ(session.Slot().GetControlMode(), localPhysics) << "the AI drove the session before";
+        EXPECT_EQ(session.Slot().GetControlMode(), sessions.size() > 1 ? aiKinematic : localPhysics)
+            << "the AI drives on when it was asked to";
         session.HandPlayerToAI();
     } while (session.Advance());
     EXPECT_THAT(sessions, testing::ElementsAre(2, 5, 6, 10));

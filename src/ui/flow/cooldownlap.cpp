@@ -13,6 +13,8 @@
 
 namespace {
 
+bool aiDrivesCoolDownLap = false;  // the player has not asked for it
+
 bool HasWinnerLongFinished() {
     constexpr float minute = 60;  // s
     const VehicleScoring& leader = *steward->GetLeader().scoring;
@@ -28,13 +30,14 @@ void OnPlayerFinished(VehicleSlot& slot) {
     if (!slot.IsPlayer() || slot.GetControlMode() == remoteVehicle || playerFile->noAIControl) return;
     game->RunOnMainThread([&slot] {
         cameraManager->SelectView(ViewType::firstTrackside, false);
+        aiDrivesCoolDownLap |= slot.GetControlMode() == localPhysics;
         slot.vehicle->SetControlMode(aiKinematic, true);
     });
     if (HasWinnerLongFinished() && GetTvOverlayPage() != standingsTvOverlayPage) ScheduleLeave();
 }
 
-void ReturnCarToPlayer() {
-    if (!IsPlayerVehicleActive()) return;
+void EndCoolDownLap() {
+    if (!std::exchange(aiDrivesCoolDownLap, false) || !IsPlayerVehicleActive()) return;
     VehicleSlot& player = *dynMan->GetPlayerSlot();
     if (player.GetControlMode() == aiKinematic) player.vehicle->SetControlMode(localPhysics, true);
 }
