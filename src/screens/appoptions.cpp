@@ -57,6 +57,7 @@ int AppOptions::RunCode(std::string_view command, Options_BaseGizmo& gizmo) {
 void AppOptions::OnPageEntered() {
     menuState.PageOutAction = PageAction::normal;
     menuState.CarouselScrolling = false;
+    menuState.sessionPage = game->IsRunning() ? GetCurrentPage() : nullptr;
     if (!HasTurnedFromJoinedGame()) return;
     netComm->LeaveSession();
     GetTopLayer()->RequestPageEnter();  // its widgets have taken up the host's series and track

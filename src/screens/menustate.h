@@ -77,6 +77,7 @@ struct MenuState {
     int32_t comboChatView = 0;       // of the combined chat lists; not 0: they show something else
     bool isAdmin = false;            // as the host has last told; it opens the admin page
     std::string pageAfterSession;    // once the player has agreed to end it
+    const class Options_Page* sessionPage = nullptr;  // the last one, if it was shown over a session
     int32_t CreditsMode = 0;  // even: the program's or the mod's are shown; odd: the others are asked for
 };
 

@@ -23,6 +23,7 @@ class Options_Layer : public Options_BaseLocation {
     bool Contains(int x, int y) const override;  // only on the picture of its page
 
     void RequestPageEnter() { pageEnterPending = true; }
+    bool IsPageDue() const { return pageEnterPending; }
     bool ProcessPageEnter();  // true when one was pending
     void ApplyAll();          // nothing on a page that has not been entered
     void Update();

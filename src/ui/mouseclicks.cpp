@@ -1,5 +1,6 @@
 #include "ui/mouseclicks.h"
 
+#include <cstdlib>
 #include <optional>
 
 namespace {
@@ -10,15 +11,24 @@ std::optional<MouseEvent> Classify(bool now, bool before, MouseEvent press, Mous
     return now && before ? held : now ? press : release;
 }
 
+// Who has moved to another button means it, however quick he is.
+bool IsNear(MenuPoint one, MenuPoint other) {
+    constexpr int unsteadyHand = 8;
+    return std::abs(one.x - other.x) <= unsteadyHand && std::abs(one.y - other.y) <= unsteadyHand;
+}
+
 }  // namespace
 
 void MenuPointer::ClassifyMouseEvent(float frameTime) {
     using enum MouseEvent;
     // A press has come during the last frame, which is long when it has loaded the next page.
-    const MouseEvent press = pressInterval > doublePressTime ? LeftPress : LeftDoublePress;
+    const MouseEvent press =
+        pressInterval <= doublePressTime && IsNear(position, pressPosition) ? LeftDoublePress : LeftPress;
     pressInterval += frameTime;
-    if (left && !previous.left && wheel == 0)
+    if (left && !previous.left && wheel == 0) {
         pressInterval = press == LeftDoublePress ? longPressInterval : 0;
+        pressPosition = position;
+    }
     event = Classify(left, previous.left, press, LeftRelease, LeftHeld).value_or(Hover);
     event = Classify(middle, previous.middle, MiddlePress, MiddleRelease, MiddleHeld).value_or(event);
     event = Classify(right, previous.right, RightPress, RightRelease, RightHeld).value_or(event);

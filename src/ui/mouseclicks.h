@@ -31,5 +31,6 @@ struct MenuPointer : MenuMouse {
     MouseEvent event = MouseEvent::none;
     // s since the left button last went down, unless that was a double press, which takes no third.
     float pressInterval = longPressInterval;
+    MenuPoint pressPosition;
     float dragTime = 0;  // s for which it has been held
 };

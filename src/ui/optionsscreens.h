@@ -95,6 +95,7 @@ class Options_Screens : public MenuResources {
     Options_Layer* PopLayer();  // the last one stays
     void RemoveLayerFromStack(const Options_Layer& layer);
     bool DropPopups();
+    void KeepOnlyDuePages();  // in the stack and in the history: those that are still to be entered
     const std::vector<Options_Layer*>& GetLayerStack() const { return stack; }  // from the bottom
     Options_Layer* GetTopLayer() const { return stack.empty() ? nullptr : stack.back(); }
     Options_Page* GetCurrentPage() const;

@@ -6,9 +6,13 @@
 
 namespace {
 
+// A dialog never does: its picture may be a veil, through which the page below is seen.
 bool CoversScreen(const Options_Layer& layer) {
     const Options_Page* page = layer.GetCurrentPage();
-    return page && page->Width() + 1 >= designSize.width && page->Height() + 1 >= designSize.height;
+    const OptionsSurface* picture = page ? page->GetBackground() : nullptr;
+    return picture && layer.GetType() == Options_Layer::normal && page->left <= 0 && page->top <= 0 &&
+           page->left + picture->width >= designSize.width &&
+           page->top + picture->height >= designSize.height;
 }
 
 }  // namespace
@@ -38,8 +42,7 @@ bool Options_Screens::Draw(bool present) {
 
 // Draws the stack from the topmost layer that covers the screen.
 void Options_Screens::DrawLayers() {
-    // Nothing else clears the screen beside a narrowed UI area.
-    if (GetMenuViewport().x > 0) FillScreen(0);
+    FillScreen(0);  // the last frame would show beside small pages, and through translucent ones
     size_t lowest = stack.size() - 1;
     while (lowest > 0 && !CoversScreen(*stack[lowest])) --lowest;
     for (size_t i = lowest; i < stack.size(); ++i) stack[i]->Draw();

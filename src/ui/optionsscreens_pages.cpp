@@ -44,7 +44,18 @@ void Options_Screens::GoBack() {
     if (history.empty()) return;
     Options_Page* const page = history.back();
     history.pop_back();
+    const Options_Layer* const leaving = GetTopLayer();
     ShowPage(page, false);
+    // A dialog would stay to be seen behind a small page.
+    if (leaving && leaving != GetTopLayer() && leaving->GetType() == Options_Layer::modal)
+        RemoveLayerFromStack(*leaving);
+}
+
+void Options_Screens::KeepOnlyDuePages() {
+    std::erase_if(stack, [](const Options_Layer* layer) { return !layer->IsPageDue(); });
+    std::erase_if(history, [&](const Options_Page* page) {
+        return !std::ranges::count(stack, page, &Options_Layer::GetCurrentPage);
+    });
 }
 
 // At most a few pages are entered in a frame: pages that lead to each other in a circle would hang the

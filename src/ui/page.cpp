@@ -20,10 +20,11 @@ Options_Page& Options_Page::GetFinalPage() {
 
 void Options_Page::SetBackground(OptionsSurface* surface, bool centre) {
     if (!surface) return;
-    background = {surface, At(left, top, surface->width, surface->height)};
-    if (!centre || !parent) return;
     const auto middle = [](int difference) { return difference > 0 ? (difference + 1) / 2 : 0; };
-    MoveTo({middle(parent->Width()) - surface->width / 2, middle(parent->Height()) - surface->height / 2});
+    if (centre && parent)
+        MoveTo(
+            {middle(parent->Width()) - surface->width / 2, middle(parent->Height()) - surface->height / 2});
+    background = {surface, At(left, top, surface->width, surface->height)};
 }
 
 Options_BaseGizmo& Options_Page::AddGizmo(GizmoPointer gizmo) {

@@ -11,7 +11,7 @@ class Options_Page : public Options_BaseLocation {
     Options_Page* ResolvePointer() const;  // one step; none when it points nowhere
     Options_Page& GetFinalPage();          // at the end of the pointers, or where they close a circle
 
-    // Centring moves the page in its layer, and not the picture.
+    // Centring moves the page, with the picture, to the middle of its layer.
     void SetBackground(OptionsSurface* surface, bool centre);
     OptionsSurface* GetBackground() const { return background.surface; }
 

@@ -162,6 +162,21 @@ TEST(MenuFlow, ASessionThatEndsFromOutsideTakesItsPagesWithIt) {
     EXPECT_EQ(menus.Page(), "NEW");
 }
 
+TEST(MenuFlow, HoweverPagesAreDividedNoneOutlivesItsSession) {
+    for (const PageDivision division :
+         {PageDivision::asWritten, PageDivision::apart, PageDivision::together}) {
+        SCOPED_TRACE(int(division));
+        GameMenus menus({.commandLine = "+profile Player +testday", .division = division});
+        menus.GoTo("GARAGE_GENERAL");
+        menus.LeaveSession();
+        menus.Wait(0.1f);
+        EXPECT_EQ(menus.Page(), "KV2_MAIN");
+        menus.Screens().GoBack();
+        menus.Frame();
+        EXPECT_EQ(menus.Page(), "KV2_MAIN") << "no way back leads into the garage";
+    }
+}
+
 TEST(MenuFlow, ALostConnectionEndsOnlyTheSessionThatHadIt) {
     GameMenus menus;
     SetOpponents(0);
@@ -344,7 +359,9 @@ TEST(MenuFlow, TheExitMenuPausesAndCancelsRestartsOrLeaves) {
                 ElementsAre(ExitMenu::exitToMonitor, ExitMenu::instantReplay, ExitMenu::cancel));
     EXPECT_FALSE(game->IsPaused() || options->monitorMode);
     for (const int last : {ScanCode::escape, ScanCode::enter}) {
-        for (const int key : {+ScanCode::escape, +ScanCode::down, +ScanCode::down, last})
+        for (const int key : {ScanCode::escape, ScanCode::enter}) menus.Key(uint16_t(key));
+        EXPECT_EQ(options->RealtimeExitRequest, RealtimeExit::menuOpen) << "nothing has been chosen";
+        for (const int key : {+ScanCode::down, +ScanCode::down, +ScanCode::down, last})
             menus.Key(uint16_t(key));
         menus.Wait(0.1f);
         EXPECT_FALSE(game->IsPaused() || options->monitorMode) << "the keys alone cancel it as well";

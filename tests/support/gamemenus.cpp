@@ -35,7 +35,11 @@ void SendMouseMessage(platform::WindowMessage::Kind kind, int index, int value, 
 
 GameMenus::GameMenus(const MenusStart& start) {
     AddExampleContent();
-    if (!start.script.empty()) Write("Forgeyard/Options/UIDATA/ui.osc", ExpandLines(start.script));
+    const std::string script = "Forgeyard/Options/UIDATA/ui.osc";
+    if (!start.script.empty())
+        Write(script, ExpandLines(start.script));
+    else if (start.division != PageDivision::asWritten)
+        Write(script, DividePages(Read(script), start.division));
     config->CustomVidRes = {1280, 720};
     if (start.prepare) start.prepare(*this);
     SeedRandomTables(1);

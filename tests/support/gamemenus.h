@@ -15,12 +15,14 @@
 #include "screens/frontend.h"
 #include "support/dataroot.h"
 #include "support/menuuser.h"
+#include "support/pagedivision.h"
 
 struct MenusStart {
     std::string script{};  // in place of the example's; its pictures and fonts may be used
     std::string commandLine = "+profile Player";
-    std::function<void(StartFolder&)> prepare{};  // may change the files before they are read
-    bool window = false;                          // of 1280 x 720, with real pictures
+    std::function<void(StartFolder&)> prepare{};     // may change the files before they are read
+    bool window = false;                             // of 1280 x 720, with real pictures
+    PageDivision division = GetUsualPageDivision();  // of the example's script
 };
 
 class GameMenus : public DataRoot, public MenuUser {

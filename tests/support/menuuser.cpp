@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "support/pagedivision.h"
+
 void MenuUser::Wait(float seconds) {
     for (int64_t left = std::lround(seconds / frameTime); left > 0; --left) Frame();
 }
@@ -12,7 +14,22 @@ void MenuUser::GoTo(std::string_view page) {
     Frame();
 }
 
+std::string MenuUser::Page() const {
+    std::string name(Screens().GetCurrentPageName());
+    if (name.ends_with(secondHalf)) name.resize(name.size() - secondHalf.size());
+    return name;
+}
+
 Options_BaseGizmo* MenuUser::Look(std::string_view what) const {
+    if (Options_BaseGizmo* here = LookOnShownPage(what)) return here;
+    const std::string first = Page();
+    const bool showsFirst = first == Screens().GetCurrentPageName();
+    if (!Screens().GoToPage(showsFirst ? first + std::string(secondHalf) : first)) return nullptr;
+    Screens().EnterShownPage();
+    return LookOnShownPage(what);
+}
+
+Options_BaseGizmo* MenuUser::LookOnShownPage(std::string_view what) const {
     std::vector<Options_BaseGizmo*> shown = Screens().GetShownGizmos();
     std::ranges::stable_partition(shown,
                                   [](const Options_BaseGizmo* gizmo) { return gizmo->page != nullptr; });

@@ -18,10 +18,11 @@ class MenuUser {
     virtual Options_Screens& Screens() const = 0;
     virtual void Frame() = 0;
     void Wait(float seconds);
-    std::string Page() const { return std::string(Screens().GetCurrentPageName()); }
+    std::string Page() const;          // the name of its first half, where there are two
     void GoTo(std::string_view page);  // without a click
 
     // A widget of the shown page, else of its layer: by its name, else its first caption, else its type.
+    // Where pages have two halves, he turns to the other one for it.
     Options_BaseGizmo* Look(std::string_view what) const;
     template <class Widget = Options_BaseGizmo>
     Widget& Find(std::string_view what) const {
@@ -53,5 +54,7 @@ class MenuUser {
     MenuMouse mouse;  // for every frame, which takes the wheel's notches
 
   private:
+    Options_BaseGizmo* LookOnShownPage(std::string_view what) const;
+
     float nextFrameTime = frameTime;
 };

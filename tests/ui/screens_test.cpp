@@ -66,7 +66,13 @@ TEST(MenuPointer, OneEventAFrame) {
                   {{}, 0.1f, LeftRelease},
                   {{{}, true}, 0.1f, LeftPress},
                   {{}, 0.1f, LeftRelease},
-                  {{{}, true}, 2, LeftDoublePress}};  // it came while a page was loaded
+                  {{{}, true}, 2, LeftDoublePress},  // it came while a page was loaded
+                  {{}, 0.1f, LeftRelease},
+                  {{{}, true}, 0.1f, LeftPress},
+                  {{{20, 0}}, 0.1f, LeftRelease},
+                  {{{20, 0}, true}, 0.1f, LeftPress},  // on another widget
+                  {{{20, 0}}, 0.1f, LeftRelease},
+                  {{{28, 8}, true}, 0.1f, LeftDoublePress}};
     MenuPointer pointer;
     for (const auto& frame : frames) {
         static_cast<MenuMouse&>(pointer) = frame.mouse;
@@ -181,13 +187,45 @@ TEST_F(ScreenManager, ADialogLiesOverItsPageAndEscapeWorksAfterReturn) {
     EXPECT_THAT(TakeLog(), StartsWith("ASK.apply"));
 }
 
-TEST_F(ScreenManager, APageOfTheLayersOwnSizeHidesWhatIsBelow) {
-    Begin(LayerOf("MODAL", PageOf("MAIN", Widget("A", 10))) + LayerOf("MODAL", PageOf("OVER")));
-    const int drawn = Get("A").drawn;
+TEST_F(ScreenManager, OnlyAPageWhosePictureFillsTheScreenHidesWhatIsBelow) {
+    AddPicture("card.tga", 120, 60);
+    const std::string card = "SURFACE=card.tga\n";
+    Begin(LayerOf("NORMAL", PageOf("MAIN", Widget("A", 10))) + LayerOf("MODAL", PageOf("VEIL")) +
+          LayerOf("NORMAL", "PAGE=X { NAME=SMALL\n" + card + "}\n") + LayerOf("NORMAL", PageOf("WHOLE")));
+    for (const auto& [page, hides] : {std::pair("VEIL", false), {"SMALL", false}, {"WHOLE", true}}) {
+        const int drawn = Get("A").drawn;
+        GoTo(page);
+        EXPECT_EQ(Get("A").drawn == drawn, hides) << page;
+    }
+}
+
+TEST_F(ScreenManager, AfterASmallPageNothingIsLeftBesideIt) {
+    AddPicture("card.tga", 120, 60);
+    Begin(LayerOf("NORMAL",
+                  "PAGE=X { NAME=MAIN ; SURFACE=card.tga\n" + Widget("A", 130, "TOOLTIP=\"Help\"") + "}\n"));
+    const platform::ImageRef before = TakePicture();
+    MoveTo(Middle("A"));
+    Wait(1.1f);
+    MoveTo({});
+    EXPECT_EQ(CompareColors(TakePicture(), before), 0);
+}
+
+TEST_F(ScreenManager, APagesPictureIsCentredWithItsWidgets) {
+    AddPicture("card.tga", 120, 60);
+    Begin(LayerOf("NORMAL", "PAGE=X { NAME=MAIN ; SURFACE=card.tga\n" + Widget("A", 10) + "}\n"));
+    EXPECT_EQ(Get("A").GetRect(), MenuRect::At(110, 70, 40, 20));
+    EXPECT_TRUE(Screens().GetTopLayer()->Contains(100, 60));
+    EXPECT_FALSE(Screens().GetTopLayer()->Contains(99, 60));
+}
+
+TEST_F(ScreenManager, TheWayBackClosesADialogAndTheLastLayerStays) {
+    Begin(LayerOf("MODAL", PageOf("MAIN", Widget("A", 10))) +
+          LayerOf("MODAL", PageOf("OVER", Widget("BACK", 10, OnRelease("DO_LAST_PAGE=X")))));
     GoTo("OVER");
-    EXPECT_EQ(Get("A").drawn, drawn);
+    Click("BACK");
+    EXPECT_THAT(Screens().GetLayerStack(), SizeIs(1));
     EXPECT_TRUE(Screens().DropPopups());
-    EXPECT_EQ(Page(), "MAIN") << "the last layer stays";
+    EXPECT_EQ(Page(), "MAIN");
 }
 
 TEST_F(ScreenManager, TheHistoryKeepsEightPages) {

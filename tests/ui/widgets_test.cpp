@@ -99,6 +99,11 @@ TEST_F(Widgets, ATextBoxWrapsItsFileAndFollowsADrag) {
     EXPECT_EQ(box.GetFirstLine(), 1);
     for (int i = 0; i < 2; ++i) Drag({20, 80}, {20, 100});
     EXPECT_EQ(box.GetFirstLine(), 0);
+    MoveTo({20, 100});
+    Press();
+    for (int y = 100; y > 60; y -= 4) MoveTo({20, y});
+    Release();
+    EXPECT_EQ(box.GetFirstLine(), 3) << "slowly, too";
 
     box.caption1 = "missing.txt";
     box.Initialize();
@@ -133,6 +138,17 @@ TEST_F(Widgets, ABouncerActsWhenItsTimeIsUpOrWhenItIsPressed) {
     commands.clear();
     Click("IT");
     EXPECT_THAT(commands, Not(IsEmpty()));
+}
+
+TEST_F(Widgets, EachBouncerHasItsOwnClock) {
+    for (const char* delay : {"1", "2"})
+        Place("Generic_Bouncer", delay, At(0, 0, 9, 9),
+              FormatText("CAPTION1=%s ; ACTIONS=CLICK { RUN_CODE=%s ; }", delay, delay));
+    Open();
+    Wait(1.5f);
+    EXPECT_THAT(commands, AllOf(Not(IsEmpty()), testing::Each("1")));
+    Wait(1);
+    EXPECT_THAT(commands, testing::Contains("2"));
 }
 
 // --- values ---------------------------------------------------------------------------------------
@@ -195,12 +211,14 @@ TEST_F(Widgets, AnEditEndsWithEnterEscapeTabOrAClickElsewhere) {
         void OnCommit() override { committed = GetText(); }
         std::string committed;
     };
-    Place("Generic_Text_InputBox", "OTHER", At(10, 50, 80, 20));
+    for (const char* name : {"HIDDEN", "DISABLED", "OTHER"})
+        Place("Generic_Text_InputBox", name, At(10, 50, 80, 20));
     const std::string actions = "CUSTOMDATA\n{\n  Run Code=\"Send\"\n}\n";
     auto& box = OpenWith<Input>(At(10, 10, 80, 20), actions);
     EXPECT_EQ(GetCustomData(box), actions);
     std::string buffer;
     box.SetBuffer(buffer, 32);
+    Find("HIDDEN").SetVisible(false), Find("DISABLED").SetDisabled(true);
 
     Click("IT");
     Type("ab");
@@ -227,6 +245,9 @@ TEST_F(Widgets, AnEditEndsWithEnterEscapeTabOrAClickElsewhere) {
     EXPECT_TRUE(Find<Options_TextInputBox>("OTHER").IsEditing());
     Click({200, 100});
     EXPECT_FALSE(Find<Options_TextInputBox>("OTHER").IsEditing());
+    Find("OTHER").SetVisible(false);
+    Click("DISABLED");
+    EXPECT_FALSE(Find<Options_TextInputBox>("DISABLED").IsEditing());
 }
 
 TEST_F(Widgets, ASpinBoxStepsAndRepeats) {

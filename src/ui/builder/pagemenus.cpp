@@ -25,7 +25,6 @@ OptionsSurface* LoadBackground(Options_Screens& screens, const std::string& name
 void SetCentredBackground(Options_Page& page, OptionsSurface& picture) {
     const MenuPoint before{page.left, page.top};
     page.SetBackground(&picture, true);
-    page.SetBackground(&picture, false);  // the picture follows the page
     page.SetSize(picture.width, picture.height);
     for (const GizmoPointer& gizmo : page.gizmos) gizmo->MoveBy(page.left - before.x, page.top - before.y);
 }

@@ -27,6 +27,7 @@
 #include "racecontrol/vehiclescoring.h"
 #include "scene/scene.h"
 #include "screens/frontend.h"
+#include "screens/menustate.h"
 #include "sound/soundman.h"
 #include "ui/flow/introandracemovies.h"
 #include "ui/menucommands.h"
@@ -117,18 +118,29 @@ void GiveUpRace(VehicleSlot* player, bool abandon) {
     }
 }
 
-bool IsOfSession(const Options_Layer& layer) { return layer.GetName().starts_with("SESSION"); }
+bool HasDriveButton(const Options_Page& page) {
+    const auto isIt = [](const GizmoPointer& gizmo) {
+        return TextEqualNoCase(gizmo->typeName, GetWidgetTypeNames()[APP_Button_ToRealtime]);
+    };
+    return std::ranges::any_of(page.gizmos, isIt) || std::ranges::any_of(page.parent->gizmos, isIt);
+}
 
-// Their pages need the session, which may also have been ended by the host.
-void LeaveSessionLayers(Options_Screens& screens) {
-    bool wasShown = false;
-    for (const Options_Layer* layer : std::vector(screens.GetLayerStack())) {
-        const bool ofSession = IsOfSession(*layer);
-        if (layer->GetType() == Options_Layer::normal) wasShown = ofSession;
-        if (ofSession) screens.RemoveLayerFromStack(*layer);
-    }
+// The builder may have deleted the monitor, and other pages lead neither to the car nor out of the session.
+void ShowSpareSessionPage(Options_Screens& screens) {
+    for (const auto& layer : screens.layers)
+        for (const auto& page : layer->pages)
+            if (HasDriveButton(*page)) return void(screens.ShowPage(page.get()));
+}
+
+// What was shown over the session may need it, and tells nobody why the host has ended it. Who has ended it
+// himself was led on to a page, which is entered only now.
+void LeaveSessionPages(Options_Screens& screens) {
     RunCode("Move control to options");
-    if (wasShown) ShowMainPage();
+    const Options_Page* const ofSession = std::exchange(menuState.sessionPage, nullptr);
+    const Options_Layer* const shown = screens.GetTopLayer();
+    if (!ofSession || !shown) return;
+    const bool ledOn = shown->IsPageDue() && shown->GetCurrentPage() != ofSession;
+    if (ledOn || ShowMainPage()) screens.KeepOnlyDuePages();
 }
 
 void PostToggle(const ToggleRTOptions& wish) {
@@ -238,11 +250,8 @@ void ShowSessionPage() {
                              : mode != multiplayerMode ? "MONITORPAGE"
                              : netComm->IsHosting()    ? "MPHOSTGRID"
                                                        : "MPCLIENTGRID";
-    if (optionsScreens->GoToPage(page)) return;
-    // The builder may have deleted it, and other pages lead neither to the car nor out of the session.
-    for (const auto& layer : optionsScreens->layers)
-        if (IsOfSession(*layer) && !layer->pages.empty())
-            return void(optionsScreens->ShowPage(layer->pages[0].get()));
+    if (!optionsScreens->GoToPage(page)) ShowSpareSessionPage(*optionsScreens);
+    menuState.sessionPage = optionsScreens->GetCurrentPage();
 }
 
 void ReturnToMonitorMenus() {
@@ -255,7 +264,7 @@ void ResumeOptions() {
     options->SetMonitorFlag(false);
     dynMan->keepCurrentField = false;
     ReturnToOwnRace();
-    LeaveSessionLayers(*optionsScreens);
+    LeaveSessionPages(*optionsScreens);
     if (game->GameMode() == championshipMode && game->IsRaceSession()) SelectCareerRaceTrack();
     RefreshCareerStatistics();
     StartMusic();

@@ -6,25 +6,17 @@ namespace {
 
 constexpr float notArmed = -1, delayWithoutCaption = 500;  // s
 
-// All bouncers share it.
-struct {
-    float elapsed = -1, armedDelay = 0;  // s
-} bouncerClock;
-
 }  // namespace
 
-Options_Bouncer::Options_Bouncer() { bouncerClock.elapsed = -1; }
-
-void Options_Bouncer::OnPageEnter() { bouncerClock.armedDelay = notArmed; }
+void Options_Bouncer::OnPageEnter() { armedDelay = notArmed; }
 
 int Options_Bouncer::OnMousePress() {
-    bouncerClock.elapsed = bouncerClock.armedDelay;
+    elapsed = armedDelay;
     return handled;
 }
 
 void Options_Bouncer::Update() {
     if (IsBuilderActive(*this)) return;
-    auto& [elapsed, armedDelay] = bouncerClock;
     const float delay = LeadingFloat(caption1);
     elapsed += GetFrameTime();
     if (armedDelay != delay) {

@@ -5,9 +5,10 @@
 
 class Options_Bouncer : public Options_BaseGizmo {
   public:
-    Options_Bouncer();
-
     void OnPageEnter() override;
     int OnMousePress() override;  // ends the wait
     void Update() override;
+
+  private:
+    float elapsed = -1, armedDelay = 0;  // s
 };

@@ -88,6 +88,7 @@ void Options_TextInputBox::TakeKeyboardFocus() {
 }
 
 int Options_TextInputBox::OnMousePress() {
+    if (IsDisabled()) return refused;
     const bool goesOn = editing;  // the press has taken the keys from it, but the text is still being typed
     TakeKeyboardFocus();
     return goesOn ? refused : OnPress();

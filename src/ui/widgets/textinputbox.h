@@ -18,7 +18,7 @@ class Options_TextInputBox : public Options_BaseGizmo {
     bool WriteCustomData(ScriptWriter& out) const override;
     bool EditCustomData() override;
     bool OnKeys(KeyCodes keys) override;
-    bool AcceptsKeyboardFocus() const override { return editable; }
+    bool AcceptsKeyboardFocus() const override { return editable && IsVisible() && !IsDisabled(); }
     void TakeKeyboardFocus() override;
     int OnMousePress() override;
     int OnMouseRelease() override { return OnClick(); }
