@@ -74,7 +74,7 @@ TEST(SettingWidgets, SpinBoxesStepWrapAndStopAsTheirSettingsAsk) {
          &p.basicDisplay},
         {APP_SpinBox_GraphOpt_StartingView, p.startingView, 7, "+-", "Onboard #002|TV Cockpit|Swingman",
          &p.basicDisplay},
-        {APP_SpinBox_GraphOpt_FOV, p.verticalFOVDegrees, 10, "-++", "Default|100|Default|11",
+        {APP_SpinBox_GraphOpt_FOV, p.verticalFOVDegrees, 10, "-++--", "Default|100|Default|35|Default|100",
          &p.basicDisplay},
         {APP_SpinBox_GraphOpt_Rearveiw, p.rearview, 2, "++", "On|Off|On", &p.basicDisplay},
         {APP_SpinBox_GraphOpt_MinFramerate, p.autoDetailFramerate, 0, "++---", "Off|15|16|15|Off|Off",

@@ -80,6 +80,13 @@ Options_FOVSpinBox::Options_FOVSpinBox()
           APP_SpinBox_GraphOpt_FOV, playerFile->verticalFOVDegrees.current,
           {playerFile->verticalFOVDegrees.minimum, playerFile->verticalFOVDegrees.maximum, wraps}) {}
 
+// In between, one sees a piece of a wall and no road.
+void Options_FOVSpinBox::Step(bool up) {
+    constexpr int32_t smallestOfUse = 35;  // degrees
+    Options_SBSpinBox::Step(up);
+    if (*value > range.minimum && *value < smallestOfUse) *value = up ? smallestOfUse : range.minimum;
+}
+
 void Options_FOVSpinBox::RefreshCaption() {
     SetText(*value == range.minimum ? "Default" : std::to_string(*value));
 }

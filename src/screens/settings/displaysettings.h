@@ -36,6 +36,7 @@ class Options_StartingViewSpinBox : public Options_SBSpinBox {
 class Options_FOVSpinBox : public Options_SBSpinBox {
   public:
     Options_FOVSpinBox();
+    void Step(bool up) override;
     void RefreshCaption() override;
 };
 

@@ -49,7 +49,7 @@ bool IsSameResolution(const VideoMode& mode, const VideoMode* other) {
 }
 
 // Each is none on a machine without a screen.
-const VideoDriver* GetChosenDriver() {
+VideoDriver* GetChosenDriver() {
     return videoDrivers.GetDriver(GetChoiceOf(APP_Unique_SpinBox_Config_Video_Driver, config->VideoDriver));
 }
 const VideoMode* GetChosenResolution() {
@@ -104,10 +104,30 @@ void Options_SpinBoxConfigVideoDriver::OnChoiceChanged() {
         if (Options_BaseGizmo* description = GetUniqueWidget(type)) description->Initialize();
 }
 
+namespace {
+
+// A window may have any size, and many displays tell of no mode but their own.
+void AddWindowSizes(VideoDriver& driver) {
+    constexpr std::pair<int, int> usual[] = {{1280, 720}, {1600, 900}, {1920, 1080}, {2560, 1440}};
+    const std::optional<DesktopMode> desktop = GetDesktopMode();
+    if (!desktop) return;
+    const auto has = [&](int width, int height) {
+        for (int n = 0; n < driver.GetModeCount(); ++n)
+            if (driver.GetMode(n)->width == width && driver.GetMode(n)->height == height) return true;
+        return false;
+    };
+    for (const auto& [width, height] : usual)
+        if (width < desktop->width && height < desktop->height && !has(width, height))
+            driver.AddMode(width, height, desktop->pixelFormat, 0);
+}
+
+}  // namespace
+
 void Options_SpinBoxConfigVideoResolution::Rebuild() {
     constexpr int firstDeepFormat = 7;
     ClearChoices();
-    const VideoDriver* driver = GetChosenDriver();
+    VideoDriver* driver = GetChosenDriver();
+    if (driver) AddWindowSizes(*driver);
     for (int32_t n = 0; driver && n < driver->GetModeCount(); ++n) {
         const VideoMode& mode = *driver->GetMode(n);
         const std::string label = FormatText("%-4d x %-4d %d bit", mode.width, mode.height,
@@ -186,13 +206,14 @@ VideoChoice GetConfiguredChoice() {
             config->UseHDRProcess, config->WidescreenUI, config->SubViews != 0};
 }
 
+bool IsOfTheDisplay(const VideoMode& mode) { return mode.flags & 1; }
+
 // The size of a window need not be one that fills a screen; the desktop's always is.
 const VideoMode* FindChosenMode(const VideoDriver& driver, const VideoMode& resolution, bool windowed) {
-    constexpr uint32_t ofTheDisplay = 1;
     const int32_t rate = GetChoiceOf(APP_Unique_SpinBox_Config_Video_Refresh, 0);
     const VideoMode* mode =
         driver.GetMode(driver.FindMode(resolution.width, resolution.height, resolution.pixelFormat, rate));
-    if (windowed || (mode->flags & ofTheDisplay)) return mode;
+    if (windowed || IsOfTheDisplay(*mode)) return mode;
     const DesktopMode desktop = GetDesktopMode().value_or(DesktopMode{});
     return driver.GetMode(driver.FindMode(desktop.width, desktop.height, desktop.pixelFormat, 0));
 }
@@ -223,8 +244,10 @@ void Configure(const VideoChoice& choice) {
     constexpr int32_t threeViews = 2;
     config->VideoDriver = choice.driver;
     config->VideoMode = choice.mode->number, config->VideoRefresh = choice.mode->refresh;
-    // A window's own size would otherwise outweigh the chosen mode.
-    if (choice.windowed && HasCustomSize()) config->CustomVidRes = {choice.mode->width, choice.mode->height};
+    // A window's own size would otherwise outweigh the chosen mode, and the next start knows no other modes
+    // than the display's.
+    if (choice.windowed && (HasCustomSize() || !IsOfTheDisplay(*choice.mode)))
+        config->CustomVidRes = {choice.mode->width, choice.mode->height};
     config->WindowedMode = choice.windowed;
     config->FSAA = choice.fsaa, config->VSync = choice.sync;
     config->UsePostFX = choice.fxaa, config->UseHDRProcess = choice.hdr;
