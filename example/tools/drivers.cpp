@@ -1,5 +1,5 @@
 // Writes what a player chooses for himself: helmets with their descriptions, and the flags that stripes,
-// crosses and discs can draw. The menus show a chequered flag for the other nations.
+// crosses and discs can draw. The menus have a picture for the other nations that says so.
 #include <cmath>
 
 #include "foundation/smartfile.h"

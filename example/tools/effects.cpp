@@ -9,8 +9,8 @@
 
 namespace {
 
-std::string Encode(const std::function<Paint(float, float)>& painter) {
-    Picture picture(128, 128);
+std::string Encode(const std::function<Paint(float, float)>& painter, int size = 128) {
+    Picture picture(size, size);
     picture.Fill(painter);
     return picture.Encode();
 }
@@ -28,11 +28,23 @@ std::string PaintCloud(const Paint& paint, int seed) {
     });
 }
 
+// Lumps of unlike sizes, with ragged edges.
 std::string PaintClods() {
-    return Encode([](float u, float v) {
-        const float clods = Smooth(0.7f, 0.76f, Noise(u * 20, v * 20, 20, 2, 5));
-        return Paint{0.24f, 0.22f, 0.10f, clods * Smooth(0, 0.3f, Roundness(u, v))};
-    });
+    constexpr int cells = 9, fineEnoughToStandAgainstTheSky = 256;
+    const auto paint = [](float u, float v) {
+        const float x = u * cells, y = v * cells, ragged = Noise(u * 48, v * 48, 48, 2, 5) * 0.2f;
+        float cover = 0;
+        for (int row = int(y) - 1; row <= int(y) + 1; ++row)
+            for (int column = int(x) - 1; column <= int(x) + 1; ++column) {
+                const float radius = 0.45f * Chance(column, row, 6) * Chance(column, row, 7);
+                const float away = std::hypot(x - float(column) - Chance(column, row, 8),
+                                              y - float(row) - Chance(column, row, 9));
+                cover = std::max(cover, Smooth(radius, radius - 0.06f, away + ragged - 0.1f));
+            }
+        const float light = 0.8f + 2 * ragged;
+        return Paint{0.24f * light, 0.22f * light, 0.10f * light, cover * Smooth(0, 0.3f, Roundness(u, v))};
+    };
+    return Encode(paint, fineEnoughToStandAgainstTheSky);
 }
 
 // Streaks along the wheel's track; u runs across it.

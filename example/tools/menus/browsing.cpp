@@ -77,7 +77,12 @@ void PaintFallbackPictures(Look& look) {
     };
     paintChequers("default_KVN_Background.tga", card::large);
     paintChequers("DEFAULT_KVN_ICON.TGA", card::medium);
-    paintChequers("DFCarIcon.bmp", card::flag);
+    // Most nationalities have no flag here.
+    look.Paint("DFCarIcon.bmp", card::flag.width, card::flag.height, [](Picture& picture) {
+        picture.Fill([](float, float) { return colour::night; });
+        Lettering(16, 0.92f).PaintCentred(picture, "No picture", float(picture.Width()) / 2,
+                                          float(picture.Height()) / 2, colour::faint);
+    });
     for (const char* file : {"dfoptionsbk.jpg", "DFMainBk.jpg"}) paintChequers(file, card::banner);
 
     // Laid over the pictures of carousels, to part them from their neighbours.

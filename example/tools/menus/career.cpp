@@ -86,9 +86,8 @@ void AddStandingsPages(Menus& menus) {
     Column side = AddSeasonSummary(page, "APP_Unique_Selbox_CH_PreraceDriverStandings");
     page.Group(side, "", {{"APP_TextValue_CurrentTrack", "Track"}});
     page.Paragraph(side.Rest().Inset(2, 12),
-                   "The table fills once you have entered a season.\n\nYou may leave the track before the "
-                   "race and come back later. Once its session has begun, "
-                   "the race counts.");
+                   "You may leave the track before the race and come back later. Once its session has begun, "
+                   "the race counts.\n\nA season with all its races run can be entered anew under Seasons.");
     // The button that starts a session knows nothing of seasons: the one in sight asks first, and clicks it.
     page.Add({}, "APP_Button_CircuitSelect").Name("START SEASON RACE");
     page.OnEnter(page.Primary("Go to track", "APP_Button_CH_ResumeSeason")).Click("START SEASON RACE");

@@ -44,8 +44,8 @@ void AddAssignmentPages(Menus& menus) {
 void AddAssignmentDialogs(Menus& menus) {
     DialogPage ask =
         menus.AddDialog("POPUP_CONTROL_SET", "Assign a control",
-                        "Press a key or a button, or move an axis all the way. Escape leaves the control "
-                        "without any.",
+                        "Press a key or a button, or move an axis all the way. To keep the old one, press it "
+                        "again: Escape leaves the control without any.",
                         1, "");
     ask.page.Value(ask.NextRow(), "APP_TextValue_ControlConfigQuery", Type::accent);
     ask.page.Value(ask.NextRow(), "APP_TextValue_ControlConfigQueryTwo");

@@ -90,6 +90,19 @@ Picture PaintPips() {
     });
 }
 
+// Its lines are high: the ground of a single one covers the text of the row below.
+Picture PaintToolTipFont() {
+    constexpr float size = 14, lineHeight = 25;
+    const Lettering letters(size * sheetScale, narrowing, 1.5f, false);
+    const int width = int(letters.GetWidth('W')) + 6, height = int(lineHeight * sheetScale) + 4;
+    return MakeFontSheet(width, height, 255, [&](Picture& picture, int character, const Area& cell) {
+        if (character >= 127 && character < 160) return 0;
+        letters.Paint(picture, char32_t(character), cell.x,
+                      cell.y + (cell.height - letters.GetLineHeight()) / 2, {1, 1, 1});
+        return int(letters.GetWidth(char32_t(character)) + 0.75f);
+    });
+}
+
 }  // namespace
 
 std::string GetFontName(Type type) { return type == Type::pips ? pipsFont : fonts[size_t(type)].name; }
@@ -121,7 +134,7 @@ std::vector<PackedFile> PaintFontSheets() {
         sheets.push_back({std::string(cuts[cut].file) + ".tga", sheet.Encode()});
     }
     sheets.push_back({std::string(pipsFont) + ".tga", PaintPips().Encode()});
-    // The program asks for the tooltips' font by this name, and enlarges it by a fifth.
-    sheets.push_back({"FTIM14BLKOUTLINED.TGA", MakeTextFont({12, narrowing, 1, false}).Encode()});
+    // The program asks for the tooltips' font by this name.
+    sheets.push_back({"FTIM14BLKOUTLINED.TGA", PaintToolTipFont().Encode()});
     return sheets;
 }

@@ -57,7 +57,7 @@ const std::vector<Menu> sampleTabs = {{"Cars", {"Open", "Closed"}}, {"Tracks", {
 // --- pages ----------------------------------------------------------------------------------------
 
 void AddPlainWidgets(Menus& menus) {
-    Page& page = AddGalleryPage(menus, "WIDGETS", "The toolkit's own widgets", "WIDGETS_GAME");
+    Page& page = AddGalleryPage(menus, Menus::gallery, "The toolkit's own widgets", "WIDGETS_GAME");
     Column left{0, 6}, right{6, 6};
     const auto place = [&](std::string_view type, int rows = 1) { return Exhibit(page, left, type, rows); };
     page.Heading(left.Next(), "Bound to nothing: try them");
@@ -71,6 +71,13 @@ void AddPlainWidgets(Menus& menus) {
     Box tabs = place("Generic_Tab_NavBar", 3);
     tabs.y -= rowPitch;
     AddTabs(page, tabs, "Generic_Tab_NavBar", 148, sampleTabs);
+
+    page.Heading(left.Next(), "Pages that no player needs");
+    const Box first = left.Next(), second = left.Next();
+    page.Button(first.Part(0, 2), "Parts of a series").GoTo("COMPONENTS");
+    page.Button(first.Part(1, 2), "A lobby").GoTo("LOBBY");
+    page.Button(second.Part(0, 2), "Switches without effect").GoTo("IDLE_OPTIONS");
+    page.Button(second.Part(1, 2), "Bookmarks of replays").GoTo("REPLAY_MORE");
 
     page.Heading(right.Next(), "Only to be looked at");
     const Box lamp = Exhibit(page, right, "Generic_Animation");
@@ -147,7 +154,8 @@ void AddClassFilter(Page& page, Column& column) {
 }
 
 void AddEmptyWidgets(Menus& menus) {
-    Page& page = AddGalleryPage(menus, "WIDGETS_EMPTY", "Widgets that need something to show", "WIDGETS");
+    Page& page =
+        AddGalleryPage(menus, "WIDGETS_EMPTY", "Widgets that need something to show", Menus::gallery);
     Column left{0, 6}, right{6, 6};
     const auto addEmpty = [&](Column& column, std::string_view type, int rows) -> Widget& {
         const Box box = Exhibit(page, column, type, rows);

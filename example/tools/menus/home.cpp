@@ -50,6 +50,7 @@ void AddNameInput(DialogPage& dialog, std::string_view confirmType) {
         .Name("ADD PROFILE TEXT BOX")
         .CustomData({"Run Code=\"Add Profile Release\"", "Do page=\"KV2_MAIN\""});
     dialog.Confirm("Create profile", confirmType).CloseDialog().GoTo("KV2_MAIN");
+    dialog.page.MessageLine();  // why there can be none
 }
 
 void AddProfilePages(Menus& menus) {
@@ -129,7 +130,7 @@ void AddAboutPage(Menus& menus) {
         left.Next(2),
         "These pages are the script Forgeyard\\Options\\UIDATA\\ui.osc. The gallery shows the widgets "
         "that no other page needs.");
-    page.Button(left.Next().Part(0, 3), "Widget gallery").GoTo("WIDGETS");
+    page.Button(left.Next().Part(0, 3), "Widget gallery").GoTo(Menus::gallery);
 
     page.Heading(right.Next(), "Credits");
     const Box credits = right.Rest();

@@ -18,7 +18,7 @@ struct SectionPlan {
     std::vector<Tab> tabs;
 };
 
-// In the order of `Section`. The program leaves the layers whose names begin with SESSION when one ends.
+// In the order of `Section`.
 const std::vector<SectionPlan> plans = {
     {"HOME",
      "Home",
@@ -223,15 +223,19 @@ Page& Menus::AddPage(Section section, std::string_view name, std::string_view pu
     return page;
 }
 
+Page& Menus::AddSparePage(std::string_view name, std::string_view purpose) {
+    Page& page = AddPage(Section::home, name, purpose, "ABOUT");
+    page.back->ForgetActions().GoTo(gallery);
+    return page;
+}
+
 DialogPage Menus::AddDialog(std::string_view name, std::string_view title, std::string_view text, int rows,
                             std::string_view cancel) {
     constexpr int width = 584, margin = 32, titleHeight = 48, textHeight = 72;
     const std::string veil = look.Paint("veil", wholeScreen.width, wholeScreen.height, [](Picture& picture) {
         picture.Fill([](float, float) { return Paint{0.01f, 0.015f, 0.03f, 0.88f}; });
     });
-    // What lies below a page is drawn as long as the page says that it does not fill the screen.
-    constexpr Box notTheScreen{0, 0, wholeScreen.width - 2, wholeScreen.height - 2};
-    Page& page = layers[size_t(Section::dialogs)].pages.emplace_back(look, name, title, veil, notTheScreen);
+    Page& page = layers[size_t(Section::dialogs)].pages.emplace_back(look, name, title, veil);
 
     const Box button = Footer(0);
     const int height =

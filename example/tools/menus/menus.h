@@ -26,6 +26,9 @@ class Menus {
     // there. Pages of the section `bare` have neither bars nor a way back.
     Page& AddPage(Section section, std::string_view name, std::string_view purpose,
                   std::string_view under = {});
+    // A page that no player needs: only the gallery leads there, and it leads back.
+    static constexpr std::string_view gallery = "WIDGETS";
+    Page& AddSparePage(std::string_view name, std::string_view purpose);
     // So many rows stay free between the text and the buttons.
     DialogPage AddDialog(std::string_view name, std::string_view title, std::string_view text, int rows = 0,
                          std::string_view cancel = "Cancel");

@@ -168,11 +168,10 @@ void AddConnectionPage(Menus& menus) {
     page.Heading(right.Next(), "Quick chat, for keys that you set under Controls");
     for (int line = 1; line <= quickChatLines; ++line)
         page.Input(right.Next(), FormatText("TextInput_QuickChat_%02d", line), FormatText("Line %d", line));
-    page.Button(Footer(10), "Lobby").GoTo("LOBBY");
 }
 
 void AddLobbyPage(Menus& menus) {
-    Page& page = menus.AddPage(Section::multiplayer, "LOBBY", "Widgets for a chat service", "MPSETTINGS");
+    Page& page = menus.AddSparePage("LOBBY", "Widgets for a chat service");
     page.Label(
         Grid(0, 12, 0).Inset(2, 0),
         "No service stands behind the lobby, so these lists stay empty. They are here for makers of menus.",

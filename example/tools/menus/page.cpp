@@ -76,8 +76,9 @@ Widget& Widget::Tip(std::string_view text) {
     if (wrapped.size() > 3) throw std::runtime_error("too long for a tooltip: " + std::string(text));
     for (size_t i = 0; i < wrapped.size(); ++i)
         Key(i == 0 ? "TOOLTIP" : "TOOLTIP" + std::to_string(i + 1), wrapped[i]);
-    constexpr std::string_view untinted = "ToolTipBGColorARGB=(255, 255, 255, 255)";
-    return text.empty() ? *this : Line(untinted);
+    // Without a tint, and half the size of the font's sheet.
+    return text.empty() ? *this
+                        : Line("ToolTipBGColorARGB=(255, 255, 255, 255)").Line("ToolTipFontScale=(0.5, 0.5)");
 }
 
 Widget& Widget::Line(std::string_view line) { return lines.emplace_back(line), *this; }
@@ -277,9 +278,8 @@ void Board::MessageLine() {
 
 // --- pages and dialogs ------------------------------------------------------------------------------
 
-Page::Page(Look& sharedLook, std::string_view pageName, std::string_view pagePurpose, std::string backdrop,
-           const Box& extent)
-    : Board(sharedLook), name(pageName), purpose(pagePurpose), background(backdrop), rectangle(extent) {}
+Page::Page(Look& sharedLook, std::string_view pageName, std::string_view pagePurpose, std::string backdrop)
+    : Board(sharedLook), name(pageName), purpose(pagePurpose), background(backdrop) {}
 
 Widget& Page::OnEscape(Widget& widget) {
     keys += "    " + Quote("ESCTARGET", name + " ESCAPE") + '\n';
@@ -300,7 +300,7 @@ Widget& Page::Primary(std::string_view caption, std::string_view type) {
 std::string Page::Write() const {
     return "\n  // " + purpose + '\n' +
            WriteBlock("  ", Quote("PAGE", "X"),
-                      {Quote("NAME", name), WriteBox(rectangle), Quote("SURFACE", background)},
+                      {Quote("NAME", name), WriteBox(wholeScreen), Quote("SURFACE", background)},
                       keys + WriteWidgets("    "));
 }
 

@@ -111,8 +111,7 @@ class Board {
 
 class Page : public Board {
   public:
-    Page(Look& sharedLook, std::string_view pageName, std::string_view pagePurpose, std::string backdrop,
-         const Box& extent = wholeScreen);
+    Page(Look& sharedLook, std::string_view pageName, std::string_view pagePurpose, std::string backdrop);
 
     Widget& OnEscape(Widget& widget);  // names it, so that the key finds it
     Widget& OnEnter(Widget& widget);
@@ -125,7 +124,6 @@ class Page : public Board {
 
   private:
     std::string name, purpose, background, keys;
-    Box rectangle;
 };
 
 // A question over the page that raised it, with a button that closes it.

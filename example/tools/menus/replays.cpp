@@ -145,9 +145,8 @@ Column AddPlayer(Page& page, int top) {
 void AddFilePage(Menus& menus) {
     Page& page = menus.AddPage(Section::bare, "MONITOR MAXIMIZED", "A saved replay is watched");
     constexpr int top = 64;
-    Column side = AddPlayer(page, top);
+    AddPlayer(page, top);
     page.Label({Grid(9, 3, 0).x, top - 6, Grid(9, 3, 0).width, 40}, "Replay", Type::title);
-    page.Button(side.Next().Part(0, 2), "More").GoTo("REPLAY_MORE");
     page.OnEscape(page.Button(Footer(0), "Back", "APP_Button_BackToMain")).GoTo(listPage);
 
     page.MessageLine();

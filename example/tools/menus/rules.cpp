@@ -25,6 +25,8 @@ void AddSessionsPage(Menus& menus) {
               {"APP_CheckBox_RunPractice4", "Practice 4"}},
              {{"APP_SpinBox_GameOpt_StartingTime_Prac", "Begins", startTip},
               {"APP_SpinBox_RaceCond_PracticeLength", "Minutes", lengthTip}});
+    page.Paragraph(left.Next(3).Inset(2, 12),
+                   "Tick what your weekend has. A test day leaves only the practice ticked.");
     addGroup(middle, "Qualifying", {{"APP_CheckBox_RunQualify1", "Qualifying"}},
              {{"APP_SpinBox_GameOpt_NumQualSessions", "Sessions"},
               {"APP_SpinBox_GameOpt_StartingTime_Qual", "Begins", startTip},

@@ -30,7 +30,6 @@ void AddMainPage(Menus& menus) {
         right.Rest().Inset(2, 4),
         "Cars, tracks and rules that belong together. You have a career of your own in each. To install "
         "one, copy its files into the folder Forgeyard.");
-    page.Button(Footer(6), "Components").Tip("For makers of series and cars.").GoTo("COMPONENTS");
     page.Button(Footer(8), "All series").GoTo(views[0].page);
     page.OnEnter(page.Primary("Done")).GoTo("KV2_MAIN");
 }

@@ -25,7 +25,9 @@ void AddDifficultyPage(Menus& menus) {
         {{"APP_SpinBox_DrivingAid_ShiftMode", "Automatic gears"},
          {"APP_SpinBox_DrivingAid_AutoClutch", "Automatic clutch"},
          {"APP_SpinBox_DrivingAid_AutoReverse", "Automatic reverse",
-          "With automatic gears, holding the brake at a standstill drives backwards."},
+          "With automatic gears, holding the brake at a standstill drives backwards. It belongs to your "
+          "controls, "
+          "not to the difficulty."},
          {"APP_SpinBox_DrivingAid_ThrottleControl", "Traction control"},
          {"APP_SpinBox_DrivingAid_AntilockBrakes", "Anti-lock brakes"},
          {"APP_SpinBox_DrivingAid_DrivingAssist", "Stability control"},
@@ -145,15 +147,13 @@ void AddOtherPages(Menus& menus) {
                {{"APP_SpinBox_Replay_ReplayFidelity", "Fidelity", "More takes more room on the disk."},
                 {"APP_SpinBox_Replay_RecordHotLaps", "Record best laps"},
                 {"APP_SpinBox_Replay_InstantReplay_Length", "Instant replay"}});
-    page.Heading(right.Next(), "For makers of plug-ins and menus");
+    page.Heading(right.Next(), "For makers of plug-ins");
     page.Spin(right.Next(), "APP_SpinBox_Custom_Plugin", "Plug-in option").Name("Example option");
     AddNote(page, right, 2,
             "Its values come from the section [Example option] of CustomPluginOptions.ini in the profile's "
             "folder.");
-    page.Button(right.Next().Part(0, 2), "Switches without effect").GoTo("IDLE_OPTIONS");
 
-    Page& idle = menus.AddPage(Section::settings, "IDLE_OPTIONS", "What the program offers and does not read",
-                               "OTHER_OPTIONS");
+    Page& idle = menus.AddSparePage("IDLE_OPTIONS", "What the program offers and does not read");
     Column video{0, 6};
     idle.Group(video, "Video",
                {{"APP_Unique_SpinBox_Config_Video_Shader", "Shader level"},

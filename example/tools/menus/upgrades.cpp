@@ -67,7 +67,7 @@ void PaintComponentCards(Look& look) {
 }
 
 void AddComponentsPage(Menus& menus) {
-    Page& page = menus.AddPage(Section::home, "COMPONENTS", "For makers of series and cars", "SERIES_LIST");
+    Page& page = menus.AddSparePage("COMPONENTS", "For makers of series and cars");
     Column left{0, 8}, right{8, 4};
     page.Heading(left.Next(), "Components of the series (a prototype)");
     PaintComponentCards(menus.look);
@@ -84,7 +84,7 @@ void AddComponentsPage(Menus& menus) {
     const Box row = left.Next();
     for (int i = 0; const auto& [type, caption] : buttons)
         page.Button(row.Part(i++, int(std::size(buttons))), caption, "APP_Button_" + type)
-            .GoTo(type.ends_with("PickMOD") ? "SERIES_LIST" : "INSTALL MOD MULTI PAGE");
+            .GoTo(type.ends_with("PickMOD") ? Menus::gallery : "INSTALL MOD MULTI PAGE");
     AddTestParts(page, left);
     page.Heading(right.Next(), "All upgrade levels of your car");
     page.List(right.Rest(), "APP_Selbox_DevUpgradeList");
