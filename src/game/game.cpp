@@ -174,8 +174,8 @@ int Game::Restart() {
         pitMan->Restart();
         options->Restart();
         steward->Restart();
-        weather->Restart();
         aiDatabase->Restart();
+        weather->Restart();  // the plan goes by the length of a lap, and the path learns how wet the road is
         specialFX->Restart();
         hwInput->Restart();
         dynMan->Restart();

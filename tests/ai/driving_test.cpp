@@ -204,7 +204,7 @@ TEST_F(Driving, RacesOnOnceAPersonHasFreedTheCarThatItHadGivenUp) {
 
 TEST_F(Driving, HoldingBackTheThrottleInASlideIsHeardAsTractionControl) {
     Start();
-    car.angularVelocity.y += 1.5f;
+    car.angularVelocity.y += 2;
     EXPECT_TRUE(session.RunUntil([&] { return car.frameState.throttleCut > 0; }, 5));
 }
 

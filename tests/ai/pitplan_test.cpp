@@ -2,6 +2,8 @@
 
 #include "ai/driver/aidriver.h"
 #include "ai/path/aidatabase.h"
+#include "content/catalogue/trackcatalogue.h"
+#include "foundation/keyvalue.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
@@ -261,6 +263,8 @@ TEST_F(PitPlanning, GoesOutOnTyresForTheWeatherThatIsPlanned) {
         game->SetRaceGridPlaces(number);
         EXPECT_EQ(driver.ChooseStartCompound(), compound) << number;
     }
+    contentSettings.ReadText("LimitWeather = 0", "test", const_cast<KeyValueNode*>(GetSeasonRacesNode()));
+    EXPECT_EQ(driver.ChooseStartCompound(), dry) << "where the track has no rain";
 }
 
 TEST_F(PitPlanning, SoDoesThePlayerWhoHasNotChosenAnyHimself) {

@@ -108,7 +108,7 @@ TEST(Racing, OnAnOvalTheFieldUsesBothLanes) {
 }
 
 TEST(Racing, ACarThatStandsOnTheGridIsDrivenRound) {
-    Race race(1, 4, 2);
+    Race race(2, 4, 2);
     VehicleSlot& stalled = **std::ranges::min_element(race.field, {}, &VehicleSlot::gridNumber);
     stalled.vehicle->StopEngine();
     const auto isAway = [&](const VehicleSlot* slot) {

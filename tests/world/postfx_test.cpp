@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include "../example/tools/kit/packarchive.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "render/polygon.h"
@@ -65,8 +66,9 @@ struct DrawnPostFX : testing::TestWithParam<Chains> {
                         config->UseHDRProcess = GetParam().hdr, config->UsePostFX = GetParam().smoothing;
                         const std::string track = "Forgeyard\\Locations\\Larkfield\\";
                         folder.Write(track + "autumn.hdp", "ProfileVersion=1.01\n");
-                        folder.Write(track + "clear.hdp", folder.Read("Installed\\Shared\\clear.hdp") +
-                                                              "[Element]\nStartET=86399\n\n");
+                        folder.Write(track + "pictures.mas",
+                                     PackArchive({{"clear.hdp", folder.Read("Installed\\Shared\\clear.hdp") +
+                                                                    "[Element]\nStartET=86399\n\n"}}));
                         folder.Write(track + "broken.hdp",
                                      "ProfileVersion=1.01\n\n[Element]\nWhitePoint=nan\n");
                         folder.Write(track + "noise.hdp", "\x01\xFF=\n");
@@ -116,8 +118,7 @@ TEST_P(DrawnPostFX, ShowsTheSideScreensAsTheMainOne) {
         config->SubViews = 2;
         vidMan->uiNarrowed = true, vidMan->uiLeft = 130, vidMan->uiWidth = 60;  // away from the borders
     }));
-    for (const char* name : {"LEFTVIEW", "RIGHTVIEW"})
-        vidMan->trackScene->FindView(name)->SetEnabled(true);
+    for (const char* name : {"LEFTVIEW", "RIGHTVIEW"}) vidMan->trackScene->FindView(name)->SetEnabled(true);
     for (HDRProfile& profile : render->postFX->profiles)
         for (HDRElement& element : profile.elements) element.middleGrey /= 8;
     session.Run(0.06);

@@ -10,12 +10,14 @@
 #include "foundation/smartfile.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
+#include "game/game.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "render/renderdevice.h"
 #include "scene/scene.h"
 #include "support/picture.h"
 #include "support/session.h"
+#include "tyre/tirebrand.h"
 #include "vehicle/groundpoint.h"
 #include "vehicle/vehicle.h"
 #include "world/road/gripline.h"
@@ -123,6 +125,30 @@ TEST_F(LivingRoad, GathersRubberThatTyresFeelAndThatStaysForTheNextSession) {
     session.Restart();
     session.Run(5);
     EXPECT_GT(CountAbove(groove, 20), rubbered);
+}
+
+TEST_F(LivingRoad, IsDryAgainInTheNextSessionOfADryDayAndKeepsItsRubber) {
+    session.SetUpWeekend(5, 3);
+    session.stepsPerFrame = 80;
+    playerFile->Current().weather.SetClamped(WeatherSetting::scripted);
+    ASSERT_TRUE(session.Load([] {
+        weatherSchedule.lists.fill({{.Temperature = 20}});
+        weatherSchedule.lists[WeatherSchedule::practice] = {
+            {.Sky = 8, .RainChange = 100, .RainDensity = 2, .Temperature = 20}};
+    }));
+    session.Run(60);
+    const int points = int(weather->roadCells.size());
+    ASSERT_GT(CountAbove(water, 100), points / 2);
+    for (RoadCell& cell : Road().cells) cell[groove] = 255;
+    Road().notify(WetRoad::Access::beforeLoad);
+    Road().notify(WetRoad::Access::afterLoad);
+
+    while (!game->IsRaceSession()) ASSERT_TRUE(session.Advance());
+    EXPECT_EQ(CountAbove(water, 0), 0);
+    EXPECT_EQ(CountAbove(groove, 254), points);
+    for (int i = 0; i < 6; ++i)
+        EXPECT_FALSE(session.Car(i).tireBrand->GetCompound(session.Car(i).wheels[0].compound)->WetWeather)
+            << i;
 }
 
 TEST_F(LivingRoad, GetsWetUnderTheOpenSkyAndItsReplayShowsThat) {

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "ai/path/aidatabase.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/keyvalue.h"
 #include "foundation/text.h"
@@ -110,6 +111,29 @@ TEST_F(WeatherSession, RainInARaceFreesTheSetupAndChangesSoundsAndFog) {
     EXPECT_EQ(specialFX->roadMaterial->roadSound, TerrainMaterial::dry);
 }
 
+// The road of a test has no path to go by; there a lap counts a minute.
+TEST_F(WeatherSession, ThePlanOfARaceIsSpreadOverItsLaps) {
+    constexpr int laps = 20;
+    const std::string paths = "Forgeyard\\Locations\\Larkfield\\Larkfield.aiw";
+    for (const bool hasPath : {true, false}) {
+        if (!hasPath) session.Write(paths, "");
+        session.SetUpRace(0, laps);
+        Plan({fair, fair, fair, fair, pouring});
+        ASSERT_TRUE(session.Load());
+        const float lap = hasPath ? aiDatabase->lapTimeEstimate : 60;
+        ASSERT_GT(lap, 40);
+        WeatherSample sample;
+        uint32_t cursor = 0;
+        float rainStart = 0;
+        while (sample.GetRainDensity() == 0 && rainStart < laps * lap)
+            weather->SampleTimeline(sample, cursor, rainStart += 10);
+        EXPECT_NEAR(rainStart / lap, 0.7 * laps, 0.11 * laps);
+        weather->SampleTimeline(sample, cursor, 1.4 * laps * lap);
+        EXPECT_NEAR(sample.time, 1.4 * laps * lap, 10) << "a slow race has weather to its end";
+        session.Unload();
+    }
+}
+
 TEST_F(WeatherSession, BeginsAnewWithTheFirstFrameOfASession) {
     ASSERT_TRUE(session.Load());
     session.Run(2);
@@ -202,9 +226,10 @@ TEST_F(WeatherSession, AClientGetsTheHostsWeatherFromItsEvents) {
 }
 
 TEST_F(WeatherSession, WithoutNodesAStormComesWhoseFlashesLastOneFrame) {
-    Plan({});
     playerFile->Current().weather.SetClamped(WeatherSetting::rain);
     ASSERT_TRUE(session.Load());
+    weatherSchedule.lists.fill({});  // as a host may have them
+    session.Restart();
     const Light* light = vidMan->trackScene->FindLight("LIGHTNING0");
     ASSERT_TRUE(light);
     game->AdvanceStepCounter(105 * Game::stepsPerSecond);

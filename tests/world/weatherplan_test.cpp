@@ -43,6 +43,10 @@ TEST(WeatherPlan, TakesValuesInTheirRangeAndKeepsItsNodesInLine) {
     plan.lists[Plan::race].resize(8, {.Sky = 9, .RainChange = 100});
     plan.ApplyPreset(WeatherSetting::sun);
     for (const WeatherNode& node : plan.lists[Plan::race]) EXPECT_EQ(node.RainChange, 0);
+    plan.lists[Plan::race].resize(1);
+    plan.ApplyPreset(WeatherSetting::rain);
+    ASSERT_EQ(plan.lists[Plan::race].size(), 5u) << "or it would rain from start to end, or never";
+    EXPECT_EQ(plan.lists[Plan::race][4].StartTime, 660);
 }
 
 TEST(WeatherPlan, IsWrittenToTheByteAndReadBack) {
@@ -68,14 +72,21 @@ TEST(WeatherPlan, AFileChangesOnlyWhatItNames) {
     expected.lists[Plan::practice].push_back({.StartTime = 700, .Sky = 4});
     expected.lists[Plan::race].clear();
     EXPECT_EQ(plan, expected);
+
+    ASSERT_TRUE(WriteBinaryFile("plan.wet",
+                                "\n[Race Info]\nStartTime=(1)\nSky=(blue)\nHumidity = (50)\nWindSpeed=7\n"));
+    ASSERT_TRUE(plan.Read("plan.wet"));
+    expected.lists[Plan::race] = {{.StartTime = 1, .WindSpeed = 7}};
+    EXPECT_EQ(plan, expected);
+    for (const char* mistake : {"SKY needs", "\"HUMIDITY \" is ignored"})
+        EXPECT_NE(root.ReadTrace().find(mistake), std::string::npos) << mistake;
 }
 
 TEST(WeatherPlan, ADamagedFileIsRefusedByName) {
     DataRoot root;
     std::string endless = "\n";
     for (size_t i = 0; i <= Plan::mostNodes; ++i) endless += "StartTime=1\n";
-    for (int n = 0; const std::string& text : {std::string("\n[Race Info]\nStartTime=(1)\nSky=(blue)\n"),
-                                               std::string("\n\x01\xFF?\n"), std::string(), endless}) {
+    for (int n = 0; const std::string& text : {std::string("\n\x01\xFF?\n"), std::string(), endless}) {
         const std::string name = "bad" + std::to_string(n++) + ".wet";
         ASSERT_TRUE(WriteBinaryFile(name, text));
         Plan plan;
@@ -100,7 +111,7 @@ TEST(WeatherTimeline, PassesThroughItsNodesWithADarkCloudOverEveryRain) {
     SeedRandomTables(1);
     WeatherTimeline timeline;
     EXPECT_FALSE(timeline.BuildTimeline(std::array{fair, pouring, fair}, 3000, 1));
-    ASSERT_EQ(timeline.samples.size(), 1081u);
+    ASSERT_EQ(timeline.samples.size(), 1531u);
     EXPECT_EQ(At(timeline, 0).GetRainDensity(), 0);
     EXPECT_NEAR(At(timeline, 1000).GetWetness(), 1, 1e-6);
     EXPECT_NEAR(At(timeline, 1000).airTemperature, 283.15, 1e-6);

@@ -75,7 +75,8 @@ float GetExpectedRain() {
     const auto planned = [&](WeatherSchedule::Field field) {
         return float(weatherSchedule.GetNodeValue(0, list, field));
     };
-    return (planned(WeatherSchedule::rainDensity) + 1) * planned(WeatherSchedule::rainChange) / 300;
+    return std::min((planned(WeatherSchedule::rainDensity) + 1) * planned(WeatherSchedule::rainChange) / 300,
+                    float(GetRainLimit()));
 }
 
 Condition GuessCondition(float rain) {

@@ -86,7 +86,8 @@ class AIDatabase : public GameComponent, public PathSettings, public TrackLocati
     // --- the speed profile ------------------------------------------------------------------------
     void ComputePathSpeeds(Vehicle& vehicle);
     void OptimiseLines(Vehicle& vehicle);
-    void UpdateRoadStates();  // simulation thread, every eighth step
+    void UpdateRoadStates();     // simulation thread, every eighth step: some of the waypoints
+    void UpdateAllRoadStates();  // when a session begins
 
     float minCornerSpeed = 0;    // m/s
     float lapTimeEstimate = -1;  // s, -1 none

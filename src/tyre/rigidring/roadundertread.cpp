@@ -46,7 +46,13 @@ void RoadPatch::Set(const CollisionMesh* mesh, const CollisionTriangle* triangle
 }
 
 RoadCondition RoadPatch::GetCondition(const Vec3d& point) const {
-    if (!hasCells || !weather || std::ranges::max(cells) >= weather->roadCells.size()) return {};
+    const auto makeCondition = [](double groove, double marbles, double water) {
+        const double soaked = std::min(water, 0.5);  // what is more stands on the road
+        return RoadCondition{groove, marbles, 2 * soaked, 2 * (water - soaked)};
+    };
+    // Ground that keeps no water of its own is as wet as the weather.
+    if (!hasCells || !weather || std::ranges::max(cells) >= weather->roadCells.size())
+        return makeCondition(0, 0, GetPhysicsWeather().GetWetness());
     const double x = point.x - originX, z = point.z - originZ;
     const double second = std::clamp(secondByX * x + secondByZ * z, 0.0, 1.0);
     const double third = std::clamp(thirdByX * x + thirdByZ * z, 0.0, 1 - second);
@@ -55,6 +61,7 @@ RoadCondition RoadPatch::GetCondition(const Vec3d& point) const {
     const auto channel = [&](size_t i) {
         return ((1 - second - third) * a[i] + second * b[i] + third * c[i]) * (1.0 / 255);
     };
-    const double water = channel(2), soaked = std::min(water, 0.5);  // what is more stands on the road
-    return {channel(0), channel(1), 2 * soaked, 2 * (water - soaked), 265.15 + 85 * channel(3)};
+    RoadCondition road = makeCondition(channel(0), channel(1), channel(2));
+    road.temperature = 265.15 + 85 * channel(3);
+    return road;
 }

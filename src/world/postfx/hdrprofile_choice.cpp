@@ -1,5 +1,6 @@
 // Which profile of brightness and exposure counts, and how the picture follows it through the day.
 #include "content/catalogue/trackcatalogue.h"
+#include "foundation/folderregistry.h"
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
@@ -10,11 +11,39 @@
 #include "world/sky/skyrenderer.h"
 #include "world/vidman.h"
 
+namespace {
+
+// The archives beside a track's scene. A track that is one archive lies among others, whose profiles must not
+// count.
+class TrackArchives {
+  public:
+    explicit TrackArchives(const TrackEntry& track) {
+        const std::string_view folder = StripToFolder(track.path);
+        if (!TextEqualNoCase(folder, MakePath(Folder::locations)))
+            all.emplace(folder);
+        else if (MasOpenArchive(own, track.archive) != 0)
+            own = nullptr;
+    }
+    ~TrackArchives() {
+        if (own) MasReleaseArchive(own);
+    }
+    TrackArchives(const TrackArchives&) = delete;
+    TrackArchives& operator=(const TrackArchives&) = delete;
+
+  private:
+    std::optional<FolderArchives> all;
+    MasArchive* own = nullptr;
+};
+
+}  // namespace
+
 // The profiles lie with the track, and with the player's settings for it.
 void Render::CreatePostFX() {
     std::vector<std::string> folders;
+    std::optional<TrackArchives> archives;
     const bool diskFiles = MasAreDiskFilesOn();
     if (const TrackEntry* track = GetCurrentTrackEntry()) {
+        archives.emplace(*track);
         MasSetDiskFiles(true);
         folders = {playerFile->GetProfileFolder() + "Settings\\" + track->name + "\\",
                    std::string(StripToFolder(track->path))};

@@ -57,6 +57,20 @@ void Gripline::Release() {
     damageTold = false;
 }
 
+void Gripline::BeginSession(float water) {
+    const std::lock_guard guard(lock);
+    if (!road || !simulation || road->IsManual()) return;
+    clientQueue.Clear();  // it would bring the old water back
+    RoadValues& values = simulation->values;
+    for (size_t vertex = 0; vertex < values.GetVertexCount(); ++vertex) {
+        RoadValue& left = values.At(RoadChannel::water, vertex);
+        left.Add(std::min(0.0f, water * float(RoadValue::full) - float(left.Get())));
+        for (size_t channel = 0; channel < RoadChannel::count; ++channel)
+            road->cells[vertex][channel] = values.At(channel, vertex).GetByte();
+    }
+    road->ApplyVertexBytes(WetRoad::allPoints, 0, road->cells);
+}
+
 int Gripline::FindMeshTriangles(const Mesh& mesh) const {
     const WetRoad* const wetRoad = FindWetRoad();
     return wetRoad ? wetRoad->FindMeshTriangles(mesh) : -1;

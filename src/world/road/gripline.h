@@ -17,6 +17,9 @@ class Gripline {
 
     void Setup();  // when the track's collision mesh is there
     void Release();
+    // What the last session's rain has left dries up when the next one begins under another sky; the rubber
+    // stays. Water from 0 to 1.
+    void BeginSession(float water);
 
     void Step(double time, int phase);  // simulation thread, step B: simulation time, phase 0-49
     void ReplayStep(int phase);

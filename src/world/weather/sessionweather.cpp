@@ -1,12 +1,13 @@
 // Which weather a session gets: the player's choice, the schedule of the track, or chance.
-#include "ai/path/aidatabase.h"
-#include "content/catalogue/trackcatalogue.h"
-#include "foundation/keyvalue.h"
+#include "ai/driver/aidriver.h"
+#include "ai/path/drivenlap.h"
 #include "foundation/text.h"
+#include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "racecontrol/steward.h"
 #include "ui/options.h"
+#include "vehicle/vehicle.h"
 #include "world/sky/skyrenderer.h"
 #include "world/sky/weathergfx.h"
 #include "world/weather/weather.h"
@@ -15,19 +16,20 @@
 
 namespace {
 
-double GetExpectedSessionLength() {
-    constexpr double usualSpeed = 50;  // m/s
-    const SessionTimes& times = steward->times;
-    if (!game->IsRaceSession()) return double(times.phaseEnd) - times.phaseStart;
-    return std::min<double>(times.raceTimeLimit,
-                            double(steward->lapLimit) * aiDatabase->lap_length / usualSpeed);
+// By a car of the field. Its speeds along the path are worked out only after the weather, so they are asked
+// for.
+double GetExpectedLapTime() {
+    constexpr double usual = 60;  // s
+    for (int i = 0; i < dynMan->GetActiveCount(); ++i)
+        if (const VehicleSlot& slot = *dynMan->GetSlot(i); slot.vehicle->IsLoaded())
+            if (const float time = EstimateDrivenLapTime(*slot.aiDriver); time > 0) return time;
+    return usual;
 }
 
-double GetRainLimit() {
-    const KeyValueNode* limit = FindKeyInTrees("LimitWeather", GetSeasonRacesNode(), FindSeasonNode());
-    if (!limit) return 1;
-    const double value = std::strtod(limit->value.value_or("").c_str(), nullptr);
-    return std::isnan(value) ? 0 : value;
+double GetExpectedSessionLength() {
+    const SessionTimes& times = steward->times;
+    if (!game->IsRaceSession()) return double(times.phaseEnd) - times.phaseStart;
+    return std::min<double>(times.raceTimeLimit, double(steward->lapLimit) * GetExpectedLapTime());
 }
 
 // For a session without a timeline.

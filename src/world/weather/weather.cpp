@@ -1,6 +1,7 @@
 // The weather component's life, its steps, and what others ask of it.
 #include "world/weather/weather.h"
 
+#include "ai/path/aidatabase.h"
 #include "camera/replay/replayman.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "foundation/text.h"
@@ -73,9 +74,14 @@ void Weather::Restart() {
 
     if (MakesOwnWeather()) {
         BeginOwnWeather();
+        gripline->BeginSession(float(physicsSample.GetSurfaceWater()));
+        aiDatabase->UpdateAllRoadStates();
     } else {
         const std::lock_guard guard(lock);
         parts->timeline.samples.clear();
+        // Until the host tells of the weather, the last session's rain must not count as this one's.
+        for (WeatherSample::Zone& zone : physicsSample.zones)
+            zone.rainDensity = zone.surfaceWater = zone.dampness = 0;
     }
     parts->physicsCursor = parts->frameCursor = 0;
     parts->receivedTimeScale = parts->receivedStartTime = Parts::noNews;

@@ -2,6 +2,7 @@
 #include "world/weather/weatherschedule.h"
 
 #include "content/catalogue/trackcatalogue.h"
+#include "foundation/keyvalue.h"
 #include "foundation/keywordfile.h"
 #include "foundation/masmanager.h"
 #include "foundation/random.h"
@@ -35,6 +36,8 @@ constexpr int32_t severestFrost = -60;  // that a file may have; the menus begin
 constexpr const char* sectionLines[WeatherSchedule::listCount] = {"[Practice Info]", "[Qualifying Info]",
                                                                   "[Race Info]"};
 constexpr size_t usualNodes = 5;
+constexpr WeatherNode firstUsualNode{
+    .StartTime = 540, .Duration = 30, .Temperature = 29, .Humidity = 30, .WindSpeed = 5};
 
 // Of the settings sun, clouds and rain; without their times.
 constexpr WeatherNode presets[] = {
@@ -84,12 +87,15 @@ class PlanReader {
         }
         for (const NodeField& field : nodeFields)
             if (TextEqualNoCase(file.Key(), field.name)) return understood = ReadField(field);
+        if (!file.Key().empty())
+            file.Report("Unknown key \"%s\" is ignored", std::string(file.Key()).c_str());
         return true;
     }
 
     bool ReadField(const NodeField& field) {
         int value = 0;
-        if (!file.Ints(UpperCase(field.name), value)) return false;
+        const bool isNumber = file.Ints(UpperCase(field.name), value);  // or that is reported
+        if (!isNumber && field.value != &WeatherNode::StartTime) return true;
         const bool isTime = field.value == &WeatherNode::StartTime || field.value == &WeatherNode::Duration;
         const int32_t least = field.value == &WeatherNode::Temperature ? severestFrost : field.least;
         if (!isTime && (value < least || value > field.most))
@@ -127,8 +133,7 @@ WeatherSchedule::List WeatherSchedule::GetSessionList(int32_t session) {
 void WeatherSchedule::SetDefaults() {
     abstractNodes = true;
     for (auto& nodes : lists) {
-        nodes.assign(usualNodes,
-                     {.StartTime = 540, .Duration = 30, .Temperature = 29, .Humidity = 30, .WindSpeed = 5});
+        nodes.assign(usualNodes, firstUsualNode);
         ChainStartTimes(nodes, 0);
     }
 }
@@ -136,8 +141,11 @@ void WeatherSchedule::SetDefaults() {
 void WeatherSchedule::ApplyPreset(int32_t setting) {
     if (setting >= WeatherSetting::sun && setting <= WeatherSetting::rain) {
         for (auto& nodes : lists) {
-            // What a longer plan has beyond them would go on with its own weather.
-            nodes.resize(std::min(nodes.size(), usualNodes));
+            // What a longer plan has beyond them would go on with its own weather, and one with a single node
+            // would draw its rain only once.
+            const size_t kept = nodes.size();
+            nodes.resize(usualNodes, firstUsualNode);
+            ChainStartTimes(nodes, kept == 0 ? 0 : kept - 1);
             for (WeatherNode& node : nodes)
                 for (int field = sky; field < fieldCount; ++field)
                     node.*nodeFields[field].value = presets[setting].*nodeFields[field].value;
@@ -173,6 +181,13 @@ void WeatherSchedule::PickSkies(List list) {
         SetNodeValue(list, node, sky, drawn);
         SetNodeValue(list, node, rainChange, drawn >= firstRainySky ? certain : 0);
     }
+}
+
+double GetRainLimit() {
+    const KeyValueNode* limit = FindKeyInTrees("LimitWeather", GetSeasonRacesNode(), FindSeasonNode());
+    if (!limit) return 1;
+    const double value = std::strtod(limit->value.value_or("").c_str(), nullptr);
+    return std::isnan(value) ? 0 : std::clamp(value, 0.0, 1.0);
 }
 
 // --- files ----------------------------------------------------------------------------------------

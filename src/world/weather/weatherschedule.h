@@ -68,6 +68,7 @@ class WeatherSchedule {
     bool operator==(const WeatherSchedule&) const = default;
 };
 inline WeatherSchedule weatherSchedule;
+[[nodiscard]] double GetRainLimit();  // 0 to 1: the heaviest rain that the current track allows
 
 // --- as the menus show them ---
 [[nodiscard]] std::string GetSkyTypeName(int32_t sky);  // translated

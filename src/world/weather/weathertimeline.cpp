@@ -18,6 +18,7 @@ using Clouds = WeatherSample::Clouds;
 using std::numbers::pi;
 
 constexpr double samplesPerSecond = 0.3;
+constexpr double slowestSession = 1.5;     // of the expected length: yellow flags and stops hold a race up
 constexpr double afterSession = 600;       // s
 constexpr double firstGridOffset = -5500;  // m
 constexpr double usualHumidity = 99;       // %
@@ -238,7 +239,8 @@ bool WeatherTimeline::BuildTimeline(std::span<const WeatherNode> nodes, double s
                                     double rainLimit) {
     Expect(!nodes.empty());
     const double length = sessionLength > 1 ? std::min(sessionLength, longestSession) : 1;
-    const size_t count = size_t(std::lrint((length + afterSession) * samplesPerSecond + 1));
+    const double planned = std::min(length * slowestSession, longestSession) + afterSession;
+    const size_t count = size_t(std::lrint(planned * samplesPerSecond + 1));
     const double mostPrecipitation = GetPrecipitation(std::clamp(rainLimit, 0.0, 1.0));
     Course course(nodes, length);
     bool limited = false;

@@ -21,8 +21,8 @@ class WeatherTimeline {
     [[nodiscard]] const WeatherSample* FindUpcoming(double time) const;  // the last when none is later
     void Insert(const WeatherSample& sample);                            // unless its time is there already
 
-    // From a session's nodes, of which there must be one, to ten minutes past its expected end. The rain
-    // stays at or below the limit, 0 to 1: true when the plan wanted more.
+    // From a session's nodes, of which there must be one, to ten minutes past its latest end. The rain stays
+    // at or below the limit, 0 to 1: true when the plan wanted more.
     bool BuildTimeline(std::span<const WeatherNode> nodes, double sessionLength, double rainLimit);
     // For a session without nodes: ten minutes, with a shower at that second.
     void BuildFixedTimeline(int showerStart, bool fewerClouds);
