@@ -3,8 +3,10 @@
 // nobody can use is told so in the trace log, with file and line.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 #include <string>
 #include <string_view>
 #include <tuple>
@@ -81,6 +83,11 @@ class KeywordFile {
         positiveOnly = true;
         return *this;
     }
+    // The next call takes infinity, which files write as 1e999, for a limit that nothing reaches.
+    KeywordFile& Limits() {
+        limits = true;
+        return *this;
+    }
     // A quoted text; "" is none.
     bool Quoted(std::string_view wanted, std::string& output);
 
@@ -97,12 +104,18 @@ class KeywordFile {
 
     template <class Reader, class... Outputs>
     bool Take(std::string_view wanted, Reader read, Outputs&... outputs) {
-        const bool positive = std::exchange(positiveOnly, false);
+        const bool positive = std::exchange(positiveOnly, false),
+                   mayBeInfinite = std::exchange(limits, false);
         if (!HasKey(wanted)) return false;
         accepted = true;
         std::tuple<Outputs...> values(outputs...);
         const bool complete = std::apply([&](auto&... value) { return read(wanted, value...); }, values);
         if (!complete || CountValues() != sizeof...(outputs)) ReportValues(sizeof...(outputs));
+        const auto bound = [](auto& value) {
+            constexpr auto most = std::numeric_limits<float>::max();
+            value = std::remove_reference_t<decltype(value)>(std::clamp<double>(value, -most, most));
+        };
+        if (mayBeInfinite) std::apply([&](auto&... value) { (bound(value), ...); }, values);
         if (!std::apply([](auto... value) { return (std::isfinite(double(value)) && ...); }, values)) {
             Report("%s must be finite", std::string(key).c_str());
             allFinite = false;
@@ -131,5 +144,5 @@ class KeywordFile {
     ConfigLine::Kind kind = ConfigLine::empty;
     std::string_view key;
     bool sectionEnded = false;  // before this line
-    bool accepted = true, quiet = false, positiveOnly = false, allFinite = true;
+    bool accepted = true, quiet = false, positiveOnly = false, limits = false, allFinite = true;
 };

@@ -4,6 +4,9 @@
 #include "game/settings/plrfile.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
+#include "racecontrol/trackside/trackobjects.h"
+#include "scene/instance.h"
+#include "scene/mesh.h"
 #include "ui/options.h"
 
 namespace {
@@ -48,7 +51,19 @@ Vec3 PutOnRoad(Vec3 point) {
     return point;
 }
 
-// In two staggered columns back from the finish line; without a path, from the scene's origin.
+// Without a path: before the middle of the finish line's face, which looks at the cars that come.
+std::optional<VehicleSlot::Place> FindPlaceBeforeLine(float back, float right) {
+    Instance* const line = FindTrackObject("XFINISH");
+    if (!line || line->meshes.empty()) return std::nullopt;
+    Vec3 corners[3];
+    if (!line->meshes.front()->GetTriangle(0, corners[0], corners[1], corners[2])) return std::nullopt;
+    const Vec3 normal = Cross(corners[1] - corners[0], corners[2] - corners[0]);
+    const Vec3 towards = Vec3{normal.x, 0, normal.z}.Normalized();
+    const Vec3 place = GetPlaceOfObject(*line) - towards * back + Vec3{towards.z, 0, -towards.x} * right;
+    return VehicleSlot::Place{PutOnRoad(place), {0, std::atan2(-towards.x, -towards.z), 0}};
+}
+
+// In two staggered columns back from the finish line; without a path or a line, from the scene's origin.
 VehicleSlot::Place MakeUpGridPlace(int32_t place) {
     constexpr float spacing = 8, aside = 2;  // m
     const float back = spacing * float(place + 1), right = place % 2 == 0 ? -aside : aside;
@@ -56,7 +71,8 @@ VehicleSlot::Place MakeUpGridPlace(int32_t place) {
     for (const Waypoint& waypoint : aiDatabase->InUse())
         if (waypoint.branchId == Waypoint::mainPath && (!at || waypoint.lapDistance < at->lapDistance))
             at = &waypoint;
-    return at ? FindPlaceBehind(at, back, right) : VehicleSlot::Place{PutOnRoad({-right, 0, back}), {}};
+    if (at) return FindPlaceBehind(at, back, right);
+    return FindPlaceBeforeLine(back, right).value_or(VehicleSlot::Place{PutOnRoad({-right, 0, back}), {}});
 }
 
 // Behind the last place of its column that the path has, round the bends too.

@@ -64,8 +64,13 @@ void SpecialFX::Exit() { TRACE(2, "Entered SpecialFX::Exit()"); }
 void SpecialFX::Init() {
     TRACE(2, "Entered SpecialFX::Init()");
     sounds = {};
-    const std::string fileName = GetTerrainDataFileName();
+    std::string fileName = GetTerrainDataFileName();
     std::optional<TerrainData> data = ReadTrackTerrain(fileName);
+    if (const std::string common = GetCommonTerrainFileName(); !data && fileName != common) {
+        TRACE(1, "Could not open %s, the track's TerrainDataFile: the common one counts", fileName.c_str());
+        fileName = common;  // without any there would be no ground
+        data = ReadTrackTerrain(fileName);
+    }
     if (!data) {
         TRACE(1, "Could not open %s", fileName.c_str());
         return;
@@ -82,6 +87,7 @@ void SpecialFX::Init() {
     }
     VidMan::LoadingScreen(loadedAfterMeshes, false);
     weather->SetupGripline();
+    ReportGroundWithoutGrip(fileName);
     FindRoadMaterial();
     ReadTrackMultipliers();
 }

@@ -80,6 +80,7 @@ class SpecialFX : public GameComponent {
     void TakeTerrainData(TerrainData& data);
     void CreateParticles(const TerrainData& data);
     void FindRoadMaterial();
+    void ReportGroundWithoutGrip(const std::string& fileName) const;  // nobody gets away from it
     void ReadTrackMultipliers();
     void AdvanceVibrations(float step);
 

@@ -1,7 +1,10 @@
 // What a track says of grip, tyre wear and fuel: the AI's, and the player's.
-#include "ai/path/aidatabase.h"
+#include <set>
+
 #include "collision/trackheight.h"
 #include "content/catalogue/trackcatalogue.h"
+#include "foundation/tracelog.h"
+#include "game/vehicleslot.h"
 #include "world/specialfx.h"
 
 namespace {
@@ -9,7 +12,7 @@ namespace {
 // The first four places of the grid, and points between them.
 std::array<Vec3, 13> SampleGrid() {
     std::array<Vec3, 4> places;
-    for (int32_t i = 0; i < 4; ++i) places[size_t(i)] = aiDatabase->GetGridLocation(i).position;
+    for (int32_t i = 0; i < 4; ++i) places[size_t(i)] = VehicleSlot::FindGridPlace(i).position;
     const auto& [a, b, c, d] = places;
     return {a,
             b,
@@ -42,6 +45,20 @@ void SpecialFX::FindRoadMaterial() {
         aiWetGrip = roadMaterial->dryGrip - roadMaterial->wetLoss;
     }
     aiWetGrip = aiDryGrip > 0 ? aiWetGrip / aiDryGrip : 1;
+}
+
+void SpecialFX::ReportGroundWithoutGrip(const std::string& fileName) const {
+    std::set<std::string_view> reported;
+    for (const CollisionTriangle& triangle : TrackCollisionMesh.triangles) {
+        if (!triangle.IsGround() || triangle.surface >= materials.size()) continue;
+        const TerrainMaterial& material = materials[triangle.surface];
+        const CollisionSource& source = TrackCollisionMesh.sources[triangle.source];
+        if (material.dryGrip > 0 || !reported.insert(source.materialName).second) continue;
+        const bool listed = &material != &materials.back();
+        TRACE(1, "The ground \"%s\" (as in %s) has no grip: %s (%s)", source.materialName.c_str(),
+              source.meshName.c_str(),
+              listed ? "its surface has no DRY" : "no surface names it in its MATERIALS", fileName.c_str());
+    }
 }
 
 void SpecialFX::ReadTrackMultipliers() {

@@ -27,6 +27,8 @@ struct TerrainData {
 // The same from the archives that may hold the current track's.
 [[nodiscard]] std::optional<TerrainData> ReadTrackTerrain(const std::string& fileName);
 
+[[nodiscard]] std::string GetCommonTerrainFileName();  // of the tracks that name none of their own
+
 // "SRCALPHA" and the like, as the render device numbers them.
 [[nodiscard]] uint32_t ParseBlendMode(std::string_view word);
 [[nodiscard]] uint32_t ParseHexNumber(std::string_view text);  // the digits that it ends with

@@ -16,9 +16,11 @@ std::optional<TerrainData> ReadTrackTerrain(const std::string& fileName) {
     return ReadTerrainData(fileName, track->name);
 }
 
+std::string GetCommonTerrainFileName() { return MakePath(Folder::locations, "terrain.tdf"); }
+
 std::string GetTerrainDataFileName() {
     const TrackEntry* track = GetCurrentTrackEntry();
     const std::optional<std::string> own = GetTrackProperty("TerrainDataFile");
-    if (!track || !own) return FormatText("%sterrain.tdf", MakePath(Folder::locations).c_str());
+    if (!track || !own) return GetCommonTerrainFileName();
     return std::string(StripToFolder(track->path)).append(StripExtension(*own)).append(".tdf");
 }

@@ -79,8 +79,8 @@ TEST_F(Catalogue, TracksAreFilteredSortedAndChosen) {
     EXPECT_EQ(GetEventName(), "Sprint");
     ASSERT_EQ(GetCurrentTrackEntry()->vehicleConfigs.size(), 1u);
     EXPECT_NE(GetTrackEntry(0)->checksum, GetTrackEntry(1)->checksum);
-    for (const char* text :
-         {"long.scn matches an existing scene", "by 1 character", "Erroneous line->\"F3\"=Dry"})
+    for (const char* text : {"long.scn matches an existing scene", "by 1 character",
+                             "Erroneous line->\"F3\"=Dry", "Plain 1.2.gdb gives no \"Filter Properties\""})
         EXPECT_THAT(root.ReadTrace(), HasSubstr(text));
 
     SelectTrackByName("LONG");

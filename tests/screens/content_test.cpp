@@ -582,11 +582,13 @@ TEST(Descriptions, FiguresComeFromCareerAndPhysicsInThePlayersUnits) {
 
 TEST(Descriptions, RecordsAreListedByTrackAndClass) {
     GameMenus menus;
-    career.trackStats = {{"Gone", "gone.scn", {{"*", 1200, 125.5f, 0, 59.9999f}}}};
+    career.trackStats = {{"Gone", "gone.scn", {{"*", 1200, 125.5f, 0, 59.9999f}}},
+                         {"Larkfield Ring", "Larkfield.scn", {}}};
     menus.GoTo("RECORDS");
     EXPECT_THAT(GetRows(menus, APP_Unique_Display_TrackStats),
                 ElementsAre("Circuit: Gone", " \t-Class-\t-Laps-\t-Best-\t-Qualifying-\t-Race-",
-                            " \t* OVERALL *\t1,200\t2:05.500\t-:--.---\t1:00.000", ""));
+                            " \t* OVERALL *\t1,200\t2:05.500\t-:--.---\t1:00.000", "", "Circuit: Larkfield",
+                            " \t-Class-\t-Laps-\t-Best-\t-Qualifying-\t-Race-", ""));
 }
 
 TEST(TeamDriverButton, LeadsToTheNextStepOfTheGameMode) {

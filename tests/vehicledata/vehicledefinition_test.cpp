@@ -41,6 +41,12 @@ TEST_F(VehicleFile, ChangesNumbersByOperatorsInTheFilesOwnUnit) {
     EXPECT_NEAR(car.UpshiftAlgorithm[1], 7500 * radPerSecPerRpm, 1e-9);
 }
 
+TEST_F(VehicleFile, TakesInfinityWhereItMeansNoLimit) {
+    ASSERT_TRUE(Read("[FRONTWING]\nFlapRules=(0.5,1e999)\n\n[DIFFUSER]\nDiffuserLimits=(0.1,0.2,1e999)\n"));
+    EXPECT_EQ(car.frontWing.FlapRules, (std::array{0.5, double(FLT_MAX)}));
+    EXPECT_EQ(car.diffuser.rakeLimit, FLT_MAX);
+}
+
 TEST_F(VehicleFile, NamesFileAndLineOfWhatItCannotUseAndReadsTheRest) {
     const TraceCapture trace;
     ASSERT_TRUE(Read(

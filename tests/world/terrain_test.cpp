@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <regex>
+
 #include "ai/path/aidatabase.h"
 #include "collision/trackheight.h"
 #include "support/session.h"
@@ -116,6 +118,23 @@ TEST(SpecialFX, GivesTheTrackItsGround) {
     session.Unload();
     EXPECT_FALSE(QueryTrackGroundHeight(Vec3d(pole), 1));
     EXPECT_EQ(specialFX->FindTerrainMaterial("ROAD"), -1);
+}
+
+TEST(SpecialFX, TellsOnceOfEachGroundThatHasNoGrip) {
+    Session session(1, [](StartFolder& folder) {
+        const std::string track = "Forgeyard/Locations/Larkfield/Larkfield.gdb",
+                          ground = "Forgeyard/Locations/terrain.tdf";
+        folder.Write(track, std::regex_replace(folder.Read(track), std::regex("RaceLaps"),
+                                               "TerrainDataFile = Absent.tdf\n  RaceLaps"));
+        folder.Write(ground, std::regex_replace(folder.Read(ground), std::regex("\"ROAD,|DRY=0.6"), "\""));
+    });
+    ASSERT_TRUE(session.Load());
+    const std::string trace = session.ReadTrace();
+    EXPECT_THAT(trace, HasSubstr("Absent.tdf, the track's TerrainDataFile: the common one counts"));
+    EXPECT_THAT(trace, testing::ContainsRegex("ground \"GRASS\" .*its surface has no DRY \\(.*terrain.tdf"));
+    const size_t first = trace.find("The ground \"ROAD\"");
+    ASSERT_NE(first, std::string::npos);
+    EXPECT_EQ(trace.find("The ground \"ROAD\"", first + 1), std::string::npos);
 }
 
 TEST(SpecialFX, GoesOnWithoutATerrainFile) {

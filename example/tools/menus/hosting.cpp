@@ -18,8 +18,9 @@ void AddGamePage(Menus& menus) {
     page.Paragraph(
         left.Rest().Inset(2, 4),
         "Tell them this computer's address, which they type under Join. They need the same series "
-        "and track.\n\nTo be reached from the internet, have your router pass on UDP port 54297 and "
-        "TCP port 54347.");
+        "and track.\n\nTo be reached from the internet, have your router pass on UDP port 54297 and TCP port "
+        "54347. If somebody has changed them, trace.txt names the right ones, and the address ends with the "
+        "first: 192.168.1.5:54300.");
     page.Heading(right.Next(), "Track");
     page.List(right.Next(5), "APP_Selbox_TrackList");
     AddFacts(page, right.Rest(), "APP_Selbox_TrackDescription", "track.txt");

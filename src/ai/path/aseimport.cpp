@@ -216,7 +216,7 @@ bool AIDatabase::BuildPathFromASE() {
     LeftHandedPits = true;
     const std::optional<std::string> fileName = FindExport(*this);
     if (!fileName) {
-        TRACE(1, "No max ASE export file found. we have entered a bad state");
+        TRACE(1, "No max ASE export file found: the track has no path until one is recorded");
         return false;
     }
     pathState = PathState::changed;

@@ -66,6 +66,9 @@ void AddTrack(std::string_view scenePath) {
     else
         TRACE(1, "%s has no effect: its block must have the scene's name, \"%s\"", database.c_str(),
               track.name.c_str());
+    if (!GetTrackProperty("Filter Properties", track.name))
+        TRACE(1, "%s gives no \"Filter Properties\": no menu and no server offers the track",
+              database.c_str());
     track.checksum = GetTrackChecksum(scenePath);
     track.venue = GetTrackProperty("VenueName", track.name).value_or("");
     track.vehicleConfigs =

@@ -170,7 +170,8 @@ void ReportMissingTalents(const VehicleEntry& entry) {
     }
     for (const std::string& driver : entry.drivers)
         if (!driver.empty() && !talents->Find(driver))
-            TRACE(1, "No RCD file for %s in a %s class", driver.c_str(), entry.classes.c_str());
+            TRACE(1, "%s has no talents of his own in the RCD file for %s", driver.c_str(),
+                  entry.classes.c_str());
 }
 
 // --- the files that the vehicle needs -------------------------------------------------------------

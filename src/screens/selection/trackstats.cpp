@@ -49,11 +49,11 @@ std::string JoinColumns(std::initializer_list<std::string> columns) {
     return row;
 }
 
-std::string FindDisplayName(const std::string& trackName) {
+std::string FindDisplayName(const TrackStats& track) {
+    const TrackEntry* const entry = FindTrackEntryByFile(track.trackFile);
     for (const std::string_view key : {"SettingsFolder", "TrackName"})
-        if (const auto name = trackName.empty() ? std::nullopt : GetTrackProperty(key, trackName))
-            return *name;
-    return trackName;
+        if (const auto name = entry ? GetTrackProperty(key, entry->name) : std::nullopt) return *name;
+    return track.trackName;
 }
 
 }  // namespace
@@ -67,7 +67,7 @@ void Options_TextValuePlayerTrackStats::Initialize() {
 
 void Options_TextValuePlayerTrackStats::AddTrack(const TrackStats& track) {
     std::string_view layout = caption2;
-    AddItem(TranslateText("Circuit:") + ' ' + FindDisplayName(track.trackName), {.layout = TakeWord(layout)});
+    AddItem(TranslateText("Circuit:") + ' ' + FindDisplayName(track), {.layout = TakeWord(layout)});
     const auto title = [](std::string_view word) { return '-' + TranslateText(word) + '-'; };
     AddItem(JoinColumns({title("Class"), title("Laps"), title("Best"), title("Qualifying"), title("Race")}));
     for (const TrackClassRecord& record : track.classes)

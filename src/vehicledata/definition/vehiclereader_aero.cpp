@@ -20,7 +20,7 @@ void VehicleDefinition::Reader::ReadWing(WingDefinition& wing, const std::string
     file.Numbers("FlapDrag", wing.FlapDrag);
     file.Numbers("FlapLift", wing.FlapLift);
     file.Numbers("FlapTimes", wing.FlapTimes);
-    file.Numbers("FlapRules", wing.FlapRules);
+    file.Limits().Numbers("FlapRules", wing.FlapRules);
     if (file.Numbers(prefix + "DragParams", wing.drag)) wing.present = true;
     file.Numbers(prefix + "LiftParams", wing.lift);
     file.Numbers(prefix + "DraftLiftMult", wing.draftLiftMult);
@@ -97,7 +97,7 @@ void VehicleDefinition::Reader::ReadDiffuser() {
         file.Numbers("DiffuserFrontHeight", d.frontHeight[1]);
         file.Numbers("DiffuserFrontHeightPlus", d.frontHeight);
         file.Numbers("DiffuserRake", d.DiffuserRake);
-        if (file.Numbers("DiffuserLimits", d.firstLimit, d.secondLimit, d.rakeLimit))
+        if (file.Limits().Numbers("DiffuserLimits", d.firstLimit, d.secondLimit, d.rakeLimit))
             d.rakeLimit = std::fabs(d.rakeLimit);
         file.Numbers("DiffuserStall", d.DiffuserStall);
         file.Numbers("DiffuserDraftLiftMult", d.DiffuserDraftLiftMult);
