@@ -45,7 +45,7 @@ void AddAssignmentDialogs(Menus& menus) {
     DialogPage ask =
         menus.AddDialog("POPUP_CONTROL_SET", "Assign a control",
                         "Press a key or a button, or move an axis all the way. To keep the old one, press it "
-                        "again: Escape leaves the control without any.",
+                        "again: Escape leaves the control without any. A key in use will serve both.",
                         1, "");
     ask.page.Value(ask.NextRow(), "APP_TextValue_ControlConfigQuery", Type::accent);
     ask.page.Value(ask.NextRow(), "APP_TextValue_ControlConfigQueryTwo");

@@ -110,11 +110,12 @@ int Options_AddProfileButton::OnClick() {
     if (created && FindVehicleIndex(career.SinglePlayerVehicle) >= 0)
         playerFile->SetVehicle(career.SinglePlayerVehicle);
     TakeUpProfile();
-    if (!created) return Fail("The profile cannot be created");
+    if (!created) return Fail("The profile cannot be created. Is UserData read-only, or the disk full?");
     teamManager.Select(0);
     helmetManager.Select(0);
     nationalityManager.Select(0);
     menuState.newProfileName.clear();
+    menuState.GameMessageText.clear();  // the attempt before may have failed
     return handled;
 }
 
