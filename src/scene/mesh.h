@@ -156,7 +156,6 @@ class Mesh {
     const Vec3* sortCentre = &worldCentre;  // meshes that are LODs of one thing share it
     Instance* instance = nullptr;
     std::unique_ptr<Skeleton> skeleton;
-    std::vector<Light*> lamps;           // omni lights that reach it, while its instance does not move
     int32_t bucket = RenderPass::solid;  // the scene's bucket that takes the mesh
     float eyeDistance = 0;               // squared, when it was last put into a bucket
     std::vector<MeshPart> parts;
@@ -175,6 +174,7 @@ class Mesh {
     int32_t baseVertex = 0;
     IndexBuffer* indexBuffer = nullptr;
     int32_t baseIndex = 0;
+    std::vector<Light*> lamps;  // omni lights that reach it, while its instance does not move
     std::string name;
     float shadowRange = 0;  // m in files, squared once bound
     uint32_t shadowGroups = 0;

@@ -94,7 +94,9 @@ Shader* RenderDevice::FindShader(std::string_view name, bool load) {
     if (!load || name.empty() || shaders->faulty.contains(key)) return nullptr;
     if (LoadCoreShaders({}, name, nullptr, shaderFlags) != 0) {
         shaders->faulty.insert(key);
-        TRACE(1, "Shader %s is faulty: %s", key.c_str(), GetEngineError().text.c_str());
+        const std::string reason = GetEngineError().text;
+        const int firstLine = int(std::strcspn(reason.c_str(), "\n"));  // the message has shown them all
+        TRACE(1, "Shader %s is faulty: %.*s", key.c_str(), firstLine, reason.c_str());
     }
     return FindShader(name, false);
 }
