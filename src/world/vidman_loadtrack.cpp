@@ -16,6 +16,8 @@
 #include "render/renderdevice.h"
 #include "render/shaders/shadersystem.h"
 #include "scene/scene.h"
+#include "sound/ambientsound.h"
+#include "sound/samplefiles.h"
 #include "sound/soundsystem.h"
 #include "world/vidman.h"
 #include "world/visibilitygroups.h"
@@ -71,7 +73,11 @@ int VidMan::Init() {
     SetUpShadowMap();
     constexpr int32_t gpuSync = 2;
     renderDevice->SetFlushQueries(config->VSync == gpuSync);
-    screenshotSound = LoadSound(MakePath(Folder::sounds, "Ambient\\screenshot.wav"), 1);
+    {
+        SampleFolders folders;
+        AddAmbientFolders(folders);
+        screenshotSound = LoadSound(MakePath(Folder::sounds, "Ambient\\screenshot.wav"), 1);
+    }
     if (!tweakBarsReady && osMan->GetMainWindow()) {
         tweakBarsReady = platform::StartToolBars(osMan->GetMainWindow()->GetLibraryWindow());
         if (tweakBarsReady) platform::SetToolBarArea(screenWidth, screenHeight);

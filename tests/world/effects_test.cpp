@@ -5,6 +5,7 @@
 #include "game/vehicleslot.h"
 #include "render/renderdevice.h"
 #include "scene/scene.h"
+#include "sound/vehicle/soundslots.h"
 #include "support/picture.h"
 #include "support/session.h"
 #include "vehicle/vehicle.h"
@@ -191,6 +192,22 @@ TEST(EffectsInARace, CarsThrowSprayOnlyInTheWet) {
         ASSERT_TRUE(session.RunUntil([&] { return session.Car(1).velocity.Length() > 15; }, 40));
         EXPECT_EQ(Find(RT_SPRAY).active.empty(), !raining);
         EXPECT_EQ(Find(RT_WETSKID).active.empty(), !raining);
+    }
+}
+
+TEST(EffectsInARace, AWetRoadTakesNoRubber) {
+    Session session;
+    ASSERT_TRUE(session.Load());
+    session.Run(0.1);
+    VehicleGraphics& car = *session.Car().graphics;
+    for (const auto& [sound, amount] :
+         {std::pair{int32_t(SoundSlot::skid), 1.0f}, {int32_t(SoundSlot::wetSkid), 0.0f}}) {
+        for (TerrainMaterial& ground : specialFX->materials) ground.secondSound = sound;
+        for (VehicleEffects::Wheel& wheel : car.effects.wheels) wheel.skid = 1;
+        vidMan->graphicsTime += 0.02;
+        EmitGroundEffects(car);
+        EXPECT_EQ(car.fittings->wheelEmitters[0].tireSmoke.amount, amount);
+        EXPECT_EQ(car.fittings->skids[0].opacities[0], amount);
     }
 }
 

@@ -206,6 +206,23 @@ TEST_F(SpareVehicle, BlursFastWheelsAndBlinksUnderThePitLimiter) {
     EXPECT_EQ(frameOf("RAINLIGHT"), 0);
 }
 
+TEST_F(SpareVehicle, ShowsWetTyresOrEachCompound) {
+    Load();
+    slot.vehicle->tireBrand = session.Car().tireBrand;
+    const auto wears = [&](int looks, int compound) {
+        graphics.fittings->info.graphicalTireCompounds = looks;
+        state.wheels[0].compound = compound;
+        Frame();
+        return graphics.wheels[0].compoundFrame / graphics.GetCockpitInfo().wheelSpeedAnims;
+    };
+    constexpr int hard = 1, wet = 2;
+    EXPECT_EQ(wears(1, wet), 0);
+    EXPECT_EQ(wears(2, hard), 0);
+    EXPECT_EQ(wears(2, wet), 1);
+    EXPECT_EQ(wears(3, hard), 1);
+    slot.vehicle->tireBrand = nullptr;
+}
+
 TEST_F(SpareVehicle, WipesAsItsDriverDoes) {
     Load();
     AnimationFile file;

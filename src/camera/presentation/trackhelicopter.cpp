@@ -6,12 +6,16 @@
 #include "scene/animation.h"
 #include "scene/instance.h"
 #include "scene/material.h"
+#include "sound/ambientsound.h"
+#include "sound/samplefiles.h"
 #include "sound/soundsystem.h"
 
 namespace {
 
 std::unique_ptr<beepSoundSystem::beepSound> LoadRotorSound() {
     if (!soundSystem) return nullptr;
+    SampleFolders folders;
+    AddAmbientFolders(folders);
     auto sound = soundSystem->CreateSound({MakePath(Folder::sounds, "Ambient\\Copter_cam.wav")},
                                           beepSoundSystem::beepSound::loop, 0);
     if (!sound || sound->Load() != 0) return nullptr;

@@ -1,11 +1,13 @@
 #include "sound/ambient/crowdsandhorns.h"
 
+#include "content/catalogue/trackcatalogue.h"
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
+#include "platform/system.h"
 #include "racecontrol/sessiontypes.h"
 #include "racecontrol/vehiclescoring.h"
 #include "sound/chance.h"
@@ -53,7 +55,9 @@ class Emitter : public AmbientSoundEmitterBase {
 
   protected:
     bool Load(size_t i, std::string_view name, int32_t loop, int32_t flags = beepSound::noDoppler) {
-        sounds[i] = LoadSound(MakeAmbientPath(name), 1, loop, flags);
+        const TrackEntry* const track = GetCurrentTrackEntry();  // its folder may hold some of its own
+        const std::string own = track ? std::string(StripToFolder(track->path)).append(name) : "";
+        sounds[i] = LoadSound(platform::FileExists(own) ? own : MakeAmbientPath(name), 1, loop, flags);
         if (sounds[i]) sounds[i]->attenuation = attenuation;
         return sounds[i] != nullptr;
     }

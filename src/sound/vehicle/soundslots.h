@@ -18,7 +18,8 @@ struct SoundSlot {
         shiftDown = 31,
         backfire = 34,
         tireScrub = 37,  // by wheel
-        skid = 41,       // by surface
+        skid = 41,       // by surface: dry, wet and so on
+        wetSkid,
         dirtyTireLow = 46,
         dirtyTireHigh,
         suspension,

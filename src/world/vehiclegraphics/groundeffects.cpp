@@ -5,6 +5,7 @@
 #include "input/controls.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
+#include "sound/vehicle/soundslots.h"
 #include "vehicle/vehicle.h"
 #include "world/effects/effectsclock.h"
 #include "world/effects/reaction.h"
@@ -24,17 +25,18 @@ bool IsSmokeAskedFor() {
 }
 
 // What the wheel does to the ground becomes the amounts of its clouds and marks. A rolling one raises only
-// dust and spray.
-void TakeWheelEffects(const VehicleEffects::Wheel& effects, bool touches, WheelEmitter& emitter,
-                      WheelSkids& skids) {
+// dust and spray, and a wet road takes no rubber.
+void TakeWheelEffects(const VehicleEffects::Wheel& effects, const TerrainMaterial& surface, bool touches,
+                      WheelEmitter& emitter, WheelSkids& skids) {
     constexpr float fullSpray = 0.25f;  // of standing water
     const auto water = float(touches ? GetShownWeather().GetSurfaceWater() : 0);
     emitter.dust.amount = effects.slideSpeed;
     emitter.dirt.amount = effects.squeal;
-    emitter.tireSmoke.amount = effects.skid;
+    const float burning = surface.secondSound == SoundSlot::wetSkid ? 0 : effects.skid;
+    emitter.tireSmoke.amount = burning;
     emitter.spray = std::min(water / fullSpray, 1.f);
     constexpr float firstMark = 0.25f;  // a light slide leaves none on the road
-    const float mark = std::max(0.f, (effects.skid - firstMark) / (1 - firstMark));
+    const float mark = std::max(0.f, (burning - firstMark) / (1 - firstMark));
     skids.opacities = {mark, effects.squeal, emitter.spray};
 }
 
@@ -47,7 +49,7 @@ void LaySkidMarks(VehicleGraphics& graphics) {
         const GroundUnder ground = FindGroundUnder(hub, tyreRange);
         if (!ground.surface) continue;
         WheelSkids& skids = graphics.fittings->skids[i];
-        TakeWheelEffects(graphics.effects.wheels[i],
+        TakeWheelEffects(graphics.effects.wheels[i], *ground.surface,
                          hub.y - wheel.tyreBounds.maximum.y - ground.height < touching,
                          graphics.fittings->wheelEmitters[i], skids);
         skids.halfWidth = wheel.markWidth;

@@ -35,6 +35,8 @@ struct VehicleGraphics::Fittings {
     MirrorPlane mirrorPlane;
     CockpitDisplay display;
     VehicleDeformation deformation;
+    // Of the cockpit, nose and TV cockpit cameras, where a host has sent his.
+    std::optional<std::array<Vec3, 3>> sentCameraOffsets;
     float steeringLock = 1;  // degrees from lock to lock that the driver's arms can follow
 
     // --- of the last frame state ---

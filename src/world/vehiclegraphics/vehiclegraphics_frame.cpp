@@ -20,6 +20,14 @@ Matrix33 ToFloat(const Matrix33d& precise) {
     return matrix;
 }
 
+// Two looks are those of slicks and of wet tyres; of more, each compound has its own.
+int GetTyreLook(const VehicleGraphics& graphics, int compound) {
+    if (graphics.GetCockpitInfo().graphicalTireCompounds > 2) return compound;
+    const TireBrand* const brand = graphics.slot->vehicle->tireBrand;
+    const TireCompound* const fitted = brand ? brand->GetCompound(compound) : nullptr;
+    return fitted && fitted->WetWeather;
+}
+
 void TakeWheels(VehicleGraphics& graphics, const FrameState& state, float ahead) {
     for (int i = 0; i < 4; ++i) {
         if (state.partStates[size_t(i)] == Vehicle::partOff) continue;
@@ -27,7 +35,7 @@ void TakeWheels(VehicleGraphics& graphics, const FrameState& state, float ahead)
         Matrix33 tyre = ToFloat(wheel.pose.orientation);
         tyre.RotateX(float(wheel.pose.spin) * ahead);
         graphics.SetWheelTransforms(i, Vec3(wheel.pose.position), tyre, ToFloat(wheel.pose.upright));
-        graphics.SetTyreCompound(i, wheel.compound);
+        graphics.SetTyreCompound(i, GetTyreLook(graphics, wheel.compound));
         graphics.SetWheelBlurFrame(i, float(wheel.pose.spin));
         graphics.fittings->deformation.PushTyreDeflection(i, wheel);
     }

@@ -7,6 +7,7 @@
 #include "game/physicsthread.h"
 #include "game/vehicleslot.h"
 #include "scene/scene.h"
+#include "sound/vehicle/soundslots.h"
 #include "vehicle/vehicle.h"
 #include "world/editor/weatherbars.h"
 #include "world/road/gripline.h"
@@ -92,7 +93,6 @@ ClockTime Weather::GetDisplayedClock() const {
 // A wet road sounds different under the tyres. The steps read these sounds, so they must not run meanwhile.
 void Weather::SwitchSurfaceSounds() {
     constexpr double noticeable = 0.01, splashing = 0.03;
-    constexpr int32_t drySkid = 41, wetSkid = 42;
     const double water = frameSample.GetSurfaceWater(), before = parts->lastSurfaceWater;
     if (std::fabs(water - before) <= noticeable) return;
     parts->lastSurfaceWater = water;
@@ -101,6 +101,7 @@ void Weather::SwitchSurfaceSounds() {
 
     game->RunOnMainThread([wet] {
         constexpr int32_t dryRoll = TerrainMaterial::dry, wetRoll = TerrainMaterial::wet;
+        constexpr int32_t drySkid = SoundSlot::skid, wetSkid = SoundSlot::wetSkid;
         for (TerrainMaterial& ground : specialFX->materials) {
             Exchange(ground.roadSound, wet ? dryRoll : wetRoll, wet ? wetRoll : dryRoll);
             Exchange(ground.secondSound, wet ? drySkid : wetSkid, wet ? wetSkid : drySkid);
