@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "camera/sentcameraoffsets.h"
 #include "content/career/career.h"
 #include "content/catalogue/vehicleentry.h"
 #include "foundation/folderregistry.h"
@@ -136,8 +137,10 @@ void AttachedCameraManager::LoadVehicleCams(const VehicleEntry& vehicle, const V
     oxaLocalCam& swingman = cameras.named[VehicleCameras::swingman];
     const float radius = swingman.radius;
     const Vec3 swung = swingman.orientationOffset;
+    const bool wasRead = !swingman.name.empty();
     TakeCameras(vehicle);
-    swingman.radius = radius, swingman.orientationOffset = swung;
+    if (wasRead) swingman.radius = radius, swingman.orientationOffset = swung;
+    if (const VehicleGraphics* graphics = GetSlotGraphics(slot)) ApplySentCameraOffsets(*graphics, cameras);
     onboardIndex = std::min(onboardIndex, std::max<size_t>(cameras.further.size(), 1) - 1);
     ResetCamera();
 

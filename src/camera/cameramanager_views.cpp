@@ -27,6 +27,9 @@ int32_t FindGroupAfter(const TracksideCameraManager& trackside, int32_t group, i
         if (next > group && trackside.HasGroup(next)) return next;
     return none;
 }
+int32_t FindFirstGroup(const TracksideCameraManager& trackside) {
+    return FindGroupAfter(trackside, 0, ViewType::trackside1);
+}
 
 }  // namespace
 
@@ -64,7 +67,7 @@ bool CameraManager::SelectView(int32_t type, bool cycling) {
 
 bool CameraManager::SelectTracksideView(int32_t type) {
     if (trackside->IsEmpty()) return false;
-    const int32_t group = type == ViewType::tracksideCycle ? ViewType::trackside1 : type;
+    const int32_t group = type == ViewType::tracksideCycle ? FindFirstGroup(*trackside) : type;
     const bool changes = !IsTracksideCurrent() || trackside->groupMask != group;
     trackside->groupMask = group;
     if (changes) trackside->ResetCamera();
@@ -108,7 +111,7 @@ bool CameraManager::SelectNextTracksideGroup() {
 
 void CameraManager::AdvanceTracksideGroup() {
     if (IsTracksideCurrent() && viewType == ViewType::tracksideCycle)
-        trackside->groupMask = FindGroupAfter(*trackside, trackside->groupMask, ViewType::trackside1);
+        trackside->groupMask = FindGroupAfter(*trackside, trackside->groupMask, FindFirstGroup(*trackside));
 }
 
 void CameraManager::RestoreDrivingView() {

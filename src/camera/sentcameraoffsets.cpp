@@ -8,23 +8,27 @@
 #include "content/catalogue/vehiclecatalogue.h"
 #include "game/dynman.h"
 #include "scene/view.h"
-#include "world/vehiclegraphics/vehiclegraphics.h"
+#include "world/vehiclegraphics/vehiclefittings.h"
 
 namespace {
 
 constexpr float unitsPerMetre = 2048;
 constexpr int16_t noData = INT16_MIN;  // in place of the first number
 
-// In the order of the record; none without a vehicle.
-std::optional<std::array<Vec3*, 5>> FindPoints(const VehicleSlot& slot) {
-    VehicleGraphics* graphics = GetSlotGraphics(&slot);
-    VehicleCameras* cameras = graphics ? GetVehicleCameras(slot.vehicleIndex) : nullptr;
-    if (!cameras) return std::nullopt;
-    const auto offset = [cameras](VehicleCameras::Place place) {
-        return &cameras->named[place].positionOffset;
+// Of the cameras that are sent, in the record's order.
+constexpr VehicleCameras::Place sentCameras[] = {VehicleCameras::cockpit, VehicleCameras::nose,
+                                                 VehicleCameras::tvCockpit};
+
+// As the record has them; none without a vehicle.
+std::optional<std::array<Vec3, 5>> GetPoints(const VehicleSlot& slot) {
+    const VehicleGraphics* graphics = GetSlotGraphics(&slot);
+    const VehicleEntry* vehicle = graphics ? GetVehicleEntry(slot.vehicleIndex) : nullptr;
+    if (!vehicle) return std::nullopt;
+    const auto offset = [&](size_t i) {
+        return graphics->fittings->sentCameraOffsets ? (*graphics->fittings->sentCameraOffsets)[i]
+                                                     : vehicle->cameras.named[sentCameras[i]].positionOffset;
     };
-    return {{offset(VehicleCameras::cockpit), &graphics->eyePoint, offset(VehicleCameras::nose),
-             offset(VehicleCameras::tvCockpit), &graphics->tvCameraPosition}};
+    return {{offset(0), graphics->eyePoint, offset(1), offset(2), graphics->tvCameraPosition}};
 }
 
 void PutNumber(PackedCameraOffsets& record, size_t n, int16_t value) {
@@ -47,23 +51,33 @@ std::array<int16_t, 3> PackVec3ToShorts(const Vec3& point) {
 PackedCameraOffsets PackViewedCameraOffsets(const VehicleSlot& slot) {
     PackedCameraOffsets record{uint8_t(slot.index)};
     PutNumber(record, 0, noData);
-    if (const auto points = FindPoints(slot))
-        for (size_t n = 0; const Vec3* point : *points)
-            for (const int16_t value : PackVec3ToShorts(*point)) PutNumber(record, n++, value);
+    if (const auto points = GetPoints(slot))
+        for (size_t n = 0; const Vec3& point : *points)
+            for (const int16_t value : PackVec3ToShorts(point)) PutNumber(record, n++, value);
     return record;
 }
 
 void UnpackViewedCameraOffsets(const PackedCameraOffsets& record) {
     if (GetNumber(record, 0) == noData || record[0] >= VehicleSlot::count) return;
-    const auto points = FindPoints(dynMan->slots[record[0]]);
+    const VehicleSlot& slot = dynMan->slots[record[0]];
+    auto points = GetPoints(slot);
     if (!points) return;
     constexpr float unnoticed = 1.0000001e-6f;  // m²
     bool changed = false;
-    for (size_t n = 0; Vec3 * point : *points) {
+    for (size_t n = 0; Vec3 & point : *points) {
         Vec3 received;
         for (int axis = 0; axis < 3; ++axis) received[axis] = float(GetNumber(record, n++)) / unitsPerMetre;
-        changed |= (received - *point).LengthSquared() > unnoticed;
-        *point = received;
+        changed |= (received - point).LengthSquared() > unnoticed;
+        point = received;
     }
+    VehicleGraphics& graphics = *GetSlotGraphics(&slot);
+    graphics.fittings->sentCameraOffsets = {(*points)[0], (*points)[2], (*points)[3]};
+    graphics.eyePoint = (*points)[1], graphics.tvCameraPosition = (*points)[4];
     if (changed && record[0] == cameraManager->GetAppliedViewedSlot()) cameraManager->ReloadViewedCameras();
+}
+
+void ApplySentCameraOffsets(const VehicleGraphics& graphics, VehicleCameras& cameras) {
+    if (graphics.fittings->sentCameraOffsets)
+        for (size_t i = 0; const Vec3& offset : *graphics.fittings->sentCameraOffsets)
+            cameras.named[sentCameras[i++]].positionOffset = offset;
 }

@@ -117,9 +117,12 @@ oxaBaseCam* TracksideCameraManager::FindNearestCamera(const Vec3& target) {
 }
 
 oxaBaseCam* TracksideCameraManager::NextCamera() {
-    for (size_t i = 1; i < trackingCameras.size(); ++i)
-        if (current == &trackingCameras[i - 1]) return &trackingCameras[i];
-    return trackingCameras.empty() ? nullptr : trackingCameras.data();
+    const auto next = [this](auto& cameras) -> oxaBaseCam* {
+        for (size_t i = 1; i < cameras.size(); ++i)
+            if (current == &cameras[i - 1]) return &cameras[i];
+        return cameras.empty() ? nullptr : cameras.data();
+    };
+    return trackingCameras.empty() ? next(staticCameras) : next(trackingCameras);
 }
 
 bool TracksideCameraManager::SetCamera(oxaBaseCam* camera) {

@@ -246,6 +246,33 @@ TEST_F(Cameras, TheSpectatorKeepsHisCameraUntilHeAsksForTheNext) {
     EXPECT_FALSE(cameraManager->IsFreeLookOn()) << "the menus need the mouse";
 }
 
+TEST_F(Cameras, TheSpectatorStepsThroughStaticOnesWhereThereAreNoOthers) {
+    ASSERT_TRUE(session.Load());
+    TracksideCameraManager& trackside = *cameraManager->trackside;
+    trackside.trackingCameras.clear();
+    trackside.staticCameras.resize(2);
+    for (oxaCam::oxaStaticCam& camera : trackside.staticCameras) camera.groups = ViewType::trackside2;
+    Tap(CC_CycleTracking);
+    EXPECT_NE(cameraManager->GetActiveCamera(), nullptr) << "the first group has none";
+    for (int press = 0; press < 4; ++press) {
+        const oxaCam::oxaBaseCam* const before = cameraManager->GetActiveCamera();
+        Tap(CC_CycleSpectator);
+        EXPECT_NE(cameraManager->GetActiveCamera(), nullptr);
+        EXPECT_TRUE(press == 0 || cameraManager->GetActiveCamera() != before);
+    }
+}
+
+TEST_F(Cameras, TheChaseCameraStandsBehindTheCarWhoeverWasSeenBefore) {
+    ASSERT_TRUE(session.Load());
+    AttachedCameraManager fresh;  // as when the profile's car is not in the series
+    const VehicleEntry& vehicle = *GetVehicleEntry(session.Slot().vehicleIndex);
+    fresh.LoadVehicleCams(vehicle, &session.Slot());
+    EXPECT_GT(fresh.GetCamera(AttachedKind::swingman)->radius, 3);
+    fresh.GetCamera(AttachedKind::swingman)->radius = 9;
+    fresh.LoadVehicleCams(vehicle, &session.Slot());
+    EXPECT_EQ(fresh.GetCamera(AttachedKind::swingman)->radius, 9) << "where the player has swung it";
+}
+
 TEST_F(Cameras, FollowTheFieldInItsOrderAndComeBackWhenAVehicleLeaves) {
     session.SetUpRace(3, 2);
     ASSERT_TRUE(session.Load());
@@ -277,7 +304,7 @@ TEST_F(Cameras, AVehicleWithoutOnboardCamerasIsSeenFromTheDrivingCamera) {
     ASSERT_TRUE(session.Load());
     Tap(CC_CycleOnboard);
     ASSERT_EQ(cameraManager->GetViewType(), ViewType::onboard);
-    GetVehicleCameras(session.Slot().vehicleIndex)->further.clear();
+    const_cast<VehicleEntry*>(GetVehicleEntry(session.Slot().vehicleIndex))->cameras.further.clear();
     cameraManager->ReloadViewedCameras();  // as when another vehicle is viewed
     session.Run(0.02);
     EXPECT_EQ(cameraManager->GetActiveCameraName(), "COCKPIT");
@@ -389,6 +416,11 @@ TEST_F(Cameras, OffsetsTravelInThirtyOneBytes) {
     EXPECT_EQ(PackViewedCameraOffsets(session.Slot()), record);
     record[0] = 200;
     UnpackViewedCameraOffsets(record);
+
+    session.Unload();
+    ASSERT_TRUE(session.Load());
+    EXPECT_EQ(cameraManager->attached->GetCamera(AttachedKind::nose)->positionOffset.x, 0)
+        << "a host's place is for his session";
 }
 
 TEST(CameraRules, AServerReplacesTheViewsThatItForbids) {

@@ -20,6 +20,7 @@
 #include "scene/instance.h"
 #include "scene/material.h"
 #include "scene/mesh.h"
+#include "scene/scene.h"
 #include "scene/view.h"
 #include "support/session.h"
 #include "support/testinput.h"
@@ -51,16 +52,19 @@ TEST_F(Presentation, WalksDownTheGridAndThenLetsTheRaceBegin) {
     StartRace(true);
     session.Run(1);
     EXPECT_EQ(dynMan->GetViewedSlot()->scoring->place, 1);
+    View& middle = *cameraManager->GetActiveView();
+    cameraManager->attached->sideViews.SetupSideViews(middle);
     ASSERT_TRUE(session.RunUntil([&] { return IsWalking(); }, 4));
     std::array<float, 4> nearest{99, 99, 99, 99};
-    Vec3 last = cameraManager->GetActiveView()->GetPosition();
+    Vec3 last = middle.GetPosition();
     int frames = 0;
     ASSERT_TRUE(session.RunUntil(
         [&] {
             if (!IsWalking()) return true;
             if (++frames == 250 || frames == 300) TapControl(CC_Pause);  // which does not lose the picture
             EXPECT_TRUE(frames != 275 || game->IsPaused());
-            const Vec3 now = cameraManager->GetActiveView()->GetPosition();
+            const Vec3 now = middle.GetPosition();
+            EXPECT_EQ(middle.scene->FindView("LEFTVIEW")->GetPosition(), now);
             EXPECT_LT((now - std::exchange(last, now)).Length(), 0.1f);
             for (int place = 0; float& distance : nearest)
                 distance = std::min(distance, (aiDatabase->GetGridLocation(place++).position + now).Length());

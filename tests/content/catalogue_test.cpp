@@ -132,6 +132,15 @@ TEST_F(Catalogue, VehiclesSurviveARebuildAndTheirSlotsFollow) {
     EXPECT_EQ(ReadVehicleKey(*gt, "Driver"), "Sam");
 }
 
+TEST_F(Catalogue, ACameraThatNoFileHasTurnsWithItsVehicle) {
+    root.Write("Forgeyard\\Vehicles\\car.cam", "LocalCam=COCKPIT\n{\nRadius=(0)\n}\n");
+    AddCar("A\\gt", "GT");
+    Load();
+    const auto& cameras = GetVehicleEntry(0)->cameras.named;
+    EXPECT_GT(cameras[VehicleCameras::nose].orientationRate.y, 100);
+    EXPECT_EQ(cameras[VehicleCameras::cockpit].orientationRate.y, 0) << "as its file says";
+}
+
 TEST_F(Catalogue, AVehicleFindsItsFilesInAnArchiveThatAllShare) {
     AddCar("A\\loud", "GT", "T", "Sounds=\"packed\"");
     AddCar("A\\plain", "GT");

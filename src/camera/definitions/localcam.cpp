@@ -103,11 +103,17 @@ bool VehicleCameras::ReadFile(std::string_view fileName) {
     if (fileName.empty() || !file.Open(fileName)) return false;
     for (std::string name; file.NextLine(); name.clear()) {
         if (!file.Line().ReadTextPair("LOCALCAM", name)) continue;
-        if (const auto place = std::ranges::find(names, name); place != names.end())
-            named[size_t(place - names.begin())].Parse(file, name);
-        else if (further.size() < mostFurther)
+        if (const auto place = std::ranges::find(names, name); place != names.end()) {
+            oxaCam::oxaLocalCam& camera = named[size_t(place - names.begin())];
+            if (camera.name.empty()) camera = {};
+            camera.Parse(file, name);
+        } else if (further.size() < mostFurther) {
             further.emplace_back().Parse(file, name);
+        }
     }
+    // One that no file has would look into the same direction for ever.
+    for (oxaCam::oxaLocalCam& camera : named)
+        if (camera.name.empty()) camera.orientationRate = {360, 360, 360};
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "camera/presentation/gridwalk.h"
 
 #include "ai/path/aidatabase.h"
+#include "camera/attachedcameramanager.h"
 #include "camera/cameramanager.h"
 #include "camera/tracksidecameramanager.h"
 #include "game/dynman.h"
@@ -97,8 +98,10 @@ void Gridwalk::Place(float step) {
 
     cameraManager->directCamera = &camera;
     cameraManager->skipNextUpdate = true;
-    if (const TracksideCameraManager& manager = *cameraManager->trackside; manager.view)
+    if (const TracksideCameraManager& manager = *cameraManager->trackside; manager.view) {
         manager.PlaceView(*manager.view, camera, camera.fov, camera.position, camera.orientation);
+        cameraManager->attached->sideViews.PlaceSideViews(*manager.view);
+    }
 }
 
 bool Gridwalk::Step(float step) {

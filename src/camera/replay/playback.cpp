@@ -1,6 +1,5 @@
 #include "camera/replay/playback.h"
 
-#include "ai/path/aidatabase.h"
 #include "collision/objects/looseobjects.h"
 #include "foundation/expect.h"
 #include "game/dynman.h"
@@ -47,13 +46,13 @@ bool IsHeardOnlyThen(const GameEvent& event) {
     return event.category == EventCategory::vfx && std::ranges::count(noises, event.type);
 }
 
-void ShowAtFirstGarage(Vehicle& vehicle, double time) {
-    const LocationEntry garage = aiDatabase->GetGarageLocation(0, 0);
+void ShowInGarage(Vehicle& vehicle, double time) {
+    const VehicleSlot::Place garage = vehicle.slot->GetGarageLocation();
     Matrix33 orientation;
-    orientation.SetEuler(garage.orientation);
+    orientation.SetEuler(garage.angles);
     const std::lock_guard lock(vehicle.frameStateLock);
-    CopyPoseToRecord(vehicle.GetPositionForReference(garage.orientation, garage.position), orientation, {},
-                     time, vehicle.frameState);
+    CopyPoseToRecord(vehicle.GetPositionForReference(garage.angles, garage.position), orientation, {}, time,
+                     vehicle.frameState);
     vehicle.frameState.angularVelocity = {};
     vehicle.frameState.controlMode = replayPlayback;
 }
@@ -187,7 +186,7 @@ void ReplayPlayback::PoseSlot(VehicleSlot& slot) {
     Expect(slot.vehicle->controlMode == replayPlayback);
     const std::optional<GameEvent> state = GetVehicleState(slot.index);
     slot.replayPosed = state.has_value();
-    if (!state) return ShowAtFirstGarage(*slot.vehicle, time);
+    if (!state) return ShowInGarage(*slot.vehicle, time);
 
     PackedGraphicsState& packed = slot.vehicle->graphics->packedState;
     const auto live = std::tuple(packed, slot.locationFlag);
