@@ -1,5 +1,6 @@
 // The fonts of the driver's displays.
 #include "foundation/masmanager.h"
+#include "foundation/tracelog.h"
 #include "hud/hudstate.h"
 #include "hud/layout/hudlayout.h"
 
@@ -21,7 +22,10 @@ void HudState::LoadHudFonts() {
     iconFont = load(MasOpenFile("FTingame01.BMP") ? "FTingame01.BMP" : "FTingame01.TGA");
     textFont = load("FTFU30WH.BMP");
     hudFont = load("KELVANEFTHUD.tga", SetBlendedDrawMode);
-    for (const std::string& name : hudLayout.fontNames) layoutFonts.push_back(load(name + ".TGA"));
+    for (const std::string& name : hudLayout.fontNames)
+        if (!layoutFonts.emplace_back(load(name + ".TGA")) && hudFont)
+            TRACE(1, "%s names the font %s, which cannot be loaded", GetHudLayoutPath().c_str(),
+                  name.c_str());
 }
 
 Font* HudState::GetHudFont(int32_t number) const {

@@ -173,9 +173,12 @@ int MessageCenterTextBox::CountVisibleLines() const {
 
 void MessageCenterTextBox::Age() {
     showing = false;
-    const float step = game->IsPaused() ? 0 : float(vidMan->frameTime);  // it says so until it goes on
-    for (MessageLine& line : lines)
-        if (line.time > 0) line.time -= step, showing = true;
+    const std::string pause = game->IsPaused() ? TranslateText("PAUSED") : "";  // which stays until it ends
+    for (MessageLine& line : lines) {
+        if (line.time <= 0) continue;
+        showing = true;
+        if (line.key != pause) line.time -= float(vidMan->frameTime);
+    }
     if (!showing) historyOffset = 0;
     FillRows();
 }

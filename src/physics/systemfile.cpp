@@ -44,6 +44,18 @@ constexpr std::pair<std::string_view, uint32_t pmSystemParameters::*> iterationK
     {"MotionIters", &pmSystemParameters::MotionIters},
     {"LocationIters", &pmSystemParameters::LocationIters}};
 
+// "(-1,2)", or "-z" as older files have it.
+bool ReadAxis(const ConfigLine& line, std::string_view key, Constraint::Axis& axis) {
+    if (line.ReadInts(key, axis.sign, axis.index)) return true;
+    std::string word;
+    if (!line.ReadQuoted(key, word) || word.size() != 2) return false;
+    const size_t sign = std::string_view("-+").find(word[0]),
+                 index = std::string_view("XYZ").find(UpperCase(word)[1]);
+    if (sign == std::string_view::npos || index == std::string_view::npos) return false;
+    axis = {sign == 0 ? -1 : 1, int(index)};
+    return true;
+}
+
 }  // namespace
 
 // --- lines ----------------------------------------------------------------------------------------
@@ -188,8 +200,8 @@ void pmSystemReader::TakeConstraintKey(Constraint& constraint) {
     Take("Name", constraint.name);
     if (Matrix33d offset; TakeOrientation("OriOffset", offset)) offer(constraint.SetOriOffset(offset));
     for (const auto& [key, isInput] : axisKeys)
-        if (Constraint::Axis axis; HasKey(key) && IsWellFormed(line.ReadInts(key, axis.sign, axis.index),
-                                                               "a sign and an axis, as (-1,2)"))
+        if (Constraint::Axis axis;
+            HasKey(key) && IsWellFormed(ReadAxis(line, key, axis), "a sign and an axis, as (-1,2)"))
             offer(constraint.SetAxis(isInput, axis));
     for (int number = 0; const std::string_view key : scalarKeys) {
         if (double value = 0; HasKey(key) && IsWellFormed(line.ReadDoubles(key, value), "a number"))

@@ -357,6 +357,9 @@ TEST_F(EditedHud, SavingKeepsTheMeaningAndAChangeIsThereInTheNextSession) {
     for (const int points : {0, 2}) bar.Set("number of points", points);
     bar.Press("main menu", "Attach Variables");
     bar.Set("TVOP_gearPosX", std::string("Stat bar"));
+    bar.Set("TVOP_tachNeedleAbsoluteMax", std::string("Stat bar"));
+    bar.Press("main menu", "Edit Statbar");
+    bar.Set("TVOP_tachNeedleAbsoluteMax", 12000.0f);
     bar.Press("main menu", "chat box");
     bar.Set("CHATBOX_SCREENYSIZE", 2.0f);
     EXPECT_TRUE(messageCenter.chat.active);
@@ -378,6 +381,7 @@ TEST_F(EditedHud, SavingKeepsTheMeaningAndAChangeIsThereInTheNextSession) {
     ASSERT_EQ(frames.size(), 3u);
     EXPECT_EQ(std::tuple(frames[0].y, frames[1].y, frames[2].y), std::tuple(6.0f, 8.0f, 0.0f));
     EXPECT_EQ(hudLayout.attachment[HudParam::TVOP_gearPosX], onStatBar);
+    EXPECT_EQ(GetHudParameter(HudParam::TVOP_tachNeedleAbsoluteMax), 12000);
     EXPECT_EQ(GetHudParameter(HudParam::CHATBOX_SCREENYSIZE), 1);
 }
 
@@ -415,6 +419,9 @@ TEST_F(EditedHud, EveryPageOpensButNoneOnAWideScreen) {
         bar.Press(button, "main menu");
     EXPECT_EQ(onScreen->mfdMode, MfdPage::raceInfo);
     bar.Press("Return To Editor Hub");
+    Frame();
+    vidMan->uiWidth = 1066, vidMan->uiHeight = 800;  // the part of 1280 x 800 that is as good as 4:3
+    bar.Press("Enter HUD Editor", "Return To Editor Hub");
     Frame();
     vidMan->uiWidth = vidMan->uiHeight * 16 / 9;
     bar.Press("Enter HUD Editor");

@@ -102,6 +102,9 @@ TEST_F(PhysicsEditorTest, EveryTypeComesBackFromItsFileAndMovesOnAlike) {
           "[TestingConstraint]", "Type=Invalid", "Constraint=\"Lever_3\"", "Color=-1711341517"})
         EXPECT_THAT(saved, HasSubstr(line));
 
+    constexpr std::string_view axis = "InputAxis=(-1,1)";
+    root.Write("pTool\\default.ini", std::string(saved).replace(saved.find(axis), axis.size(),
+                                                                "InputAxis=\"-y\""));  // an older file
     main.Press("Load System", "Save System");
     EXPECT_EQ(Error(), "");
     EXPECT_EQ(root.Read("pTool\\default.ini"), saved);
@@ -283,7 +286,8 @@ TEST_F(PhysicsEditorTest, ABackupBringsTheModelBackAndGetsBackupsOfItsOwn) {
 TEST_F(PhysicsEditorTest, SavingIntoAVehicleFileKeepsTheRestOfTheVehicle) {
     const std::string vehicle = "// A car\n[GENERAL]\nMass=600\n\n[ENGINE]\nRPMTorque=(0,0,0)\n";
     platform::CreateFolder("pTool");  // the name counts from it
-    root.Write("cars\\my.hdv", vehicle + "\n[SystemParameters]\nSampleRate=400\n[RigidBody]\nName=\"old\"\n");
+    root.Write("cars\\my.hdv",
+               vehicle + "\n\t[SystemParameters]\nSampleRate=400\n [RigidBody]\nName=\"old\"\n");
     main.Set("System Name", "../cars/my.hdv"s);
     main.Press("Load System");
     EXPECT_EQ(Error(), "");

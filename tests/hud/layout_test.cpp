@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "foundation/folderregistry.h"
 #include "game/settings/plrfile.h"
 #include "hud/layout/hudlayout.h"
 #include "support/session.h"
@@ -9,6 +10,7 @@ namespace {
 
 using P = HudParam;
 using testing::HasSubstr;
+using namespace std::string_literals;
 
 constexpr char sample[] = R"(FONT = BIG
 TVOP_fuelPosX = 0.25 // unattached
@@ -74,6 +76,24 @@ TEST(HudLayout, FallsBackToAnyFileAndIsSavedWithoutThisScreensNarrowing) {
     ASSERT_TRUE(WriteHudLayout(hudLayout));
     ReadHudLayout();
     EXPECT_FLOAT_EQ(hudLayout.GetBox(onTach).width, width);
+}
+
+TEST(HudLayout, MayLieInTheCoreFolderToo) {
+    const DataRoot root;
+    FolderRegistry::Get().SetSetting(Folder::hud, "Installed\\HUD\\");
+    root.Write("Installed\\HUD\\own.ini", "");
+    root.Write("Core\\HUD\\own.ini", "");
+    root.Write("Core\\HUD\\common.ini", "");
+    const std::string folder = MakePath(Folder::hud);
+    const std::string core = FolderRegistry::Get().GetCoreCounterpart(folder);
+    ASSERT_NE(core, "");
+    for (const auto& [chosen, path] : {std::pair{"own.ini"s, folder + "own.ini"},
+                                       {"common.ini"s, core + "common.ini"},
+                                       {core + "common.ini", core + "common.ini"},
+                                       {"new.ini"s, folder + "new.ini"}}) {
+        playerFile->hudFile.Set(chosen);
+        EXPECT_EQ(GetHudLayoutPath(), path);
+    }
 }
 
 }  // namespace

@@ -124,7 +124,7 @@ TEST_F(DrawnHud, ShowsNeedlesAndWhatParametersPlace) {
     ParseHudLayout(R"(HUDSTATSBAR_SCREENYSIZE = 0.117
         TVOP_statsPosX = 0.2
         TVOP_statsPosY = 0.05
-        TVOP_statsOffsetX = 0
+        TVOP_statsOffsetX = 0.04
         TVOP_statsLapY = 0.4
         TVOP_speedPosX = 0.7
         TVOP_speedPosY = 0.05
@@ -205,6 +205,9 @@ TEST_F(DrawnHud, WrapsCutsAndExpiresTextsAndLabelsTheNearestFirst) {
     EXPECT_THAT(std::string(box.Clip("0123456789abcdef", 0, Anchor::topLeft)),
                 testing::MatchesRegex("012345[6-9]*"));
     EXPECT_FALSE(box.Setup("KELVANEFTHUD", 0, "missing.tga", 0, 0, 1, 1, 1, Anchor::topLeft));
+
+    hudLayout.params[HudParam::TVOP_MCfont] = 9;  // there are two
+    EXPECT_EQ(hudLayout.GetMessageFontName(), "KELVANEFTHUD");
 
     const OwnedFont font(LoadFont("ARIAL.TTF", "ARIAL", 12, 400, opaqueWhite, 0, Font::deviceDrawn));
     AddScreenMessage("soon gone", 10, 10, 0, 0, 2);

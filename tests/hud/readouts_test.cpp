@@ -106,7 +106,7 @@ TEST(Readouts, ShowUnitsSplitsAndLampsOfTheViewedCar) {
     EXPECT_EQ(Text(40), "");
     EXPECT_EQ(Text(TextKind::FuelAmountAndLapsHeader), "FUEL:");
     replayMan->viewActive = true;
-    EXPECT_EQ(Text(TextKind::FuelAmountAndLapsHeader) + Text(TextKind::FuelAmountAndLaps), "");
+    EXPECT_EQ(Text(TextKind::FuelAmountAndLapsHeader) + Text(TextKind::FuelAmountAndLaps), "FUEL:");
     replayMan->viewActive = false;
 
     VehicleScoring& score = *session.Slot().scoring;  // has just driven its best lap
@@ -250,11 +250,12 @@ TEST(MessageCenter, SaysThatTheGameIsPausedUntilItGoesOn) {
     ASSERT_TRUE(session.Load());
     session.Run(0.1);
     ClearMessageCenter();
+    AddMessageCenterMessage("Blue flag");
     Press(session, CC_Pause);
     session.Run(10);
     EXPECT_EQ(messageCenter.messages.CountVisibleLines(), 1);
     Press(session, CC_Pause);
-    EXPECT_THAT(Messages(), ElementsAre());
+    EXPECT_THAT(Messages(), ElementsAre("Blue flag"));
 }
 
 TEST(MessageCenter, KeepsEachLineOnceWithinItsDetail) {

@@ -175,7 +175,8 @@ std::string EditorModel::FormatInto(std::string_view oldText) const {
     for (bool ofModel = false; !oldText.empty();) {
         const std::string_view line = oldText.substr(0, oldText.find('\n'));
         oldText.remove_prefix(std::min(line.size() + 1, oldText.size()));
-        if (line.starts_with('[')) ofModel = IsModelHeader(line);
+        const std::string_view text = TrimBlanks(line);  // readers take an indented header, and a UTF-8 mark
+        if (text.starts_with('[')) ofModel = IsModelHeader(text);
         if (!ofModel) kept.append(line).append("\n");
     }
     // A section of a vehicle file ends with a blank line.

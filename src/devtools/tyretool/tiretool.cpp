@@ -66,6 +66,9 @@ void TireTool::Step(double seconds) {
     else
         for (uint32_t i = 0; i < iterationsPerFrame && work.HasTimeLeft(); ++i) PerformIteration();
 
+    if (!runAutomated && userMultiplier)
+        model.solver.timeStepMultiplier = *std::exchange(userMultiplier, std::nullopt);
+
     // Leaving the symmetric test copies its one section all around, so that the whole tyre shows the
     // solution.
     constexpr uint32_t framesPerCopy = 8;
@@ -89,12 +92,12 @@ void TireTool::RunAutomatedTest() {
     } else if (std::isnan(model.ConvergencePercent())) {
         constexpr double smallestMultiplier = 0.1;
         model.generation.job.reset();  // it begins with a fresh mesh when it is tried again
+        if (!userMultiplier) userMultiplier = model.solver.timeStepMultiplier;
         model.solver.timeStepMultiplier /= 2;
         if (model.solver.timeStepMultiplier >= smallestMultiplier) return;
         runAutomated = false;
         ShowErrorBar(FormatText("Test %u finds no rest, even with a User DT Multiplier of %g",
                                 automatedTestIndex, 2 * model.solver.timeStepMultiplier));
-        model.solver.timeStepMultiplier = 1;
     }
 }
 

@@ -53,4 +53,5 @@ class TireTool final : public PhysicsTest {
     uint32_t symmetricFrames = 0;
     bool runAutomated = false;
     uint32_t automatedTestIndex = 0;
+    std::optional<double> userMultiplier;  // of the time step, while the tests work with a smaller one
 };

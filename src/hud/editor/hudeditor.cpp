@@ -212,7 +212,8 @@ void HudEditor::PickGaugeFrames() {
 }  // namespace
 
 void OpenHudEditor() {
-    if (vidMan->uiHeight * 4 != vidMan->uiWidth * 3)
+    constexpr int cutOff = 3;  // at most: the area's width is in whole pixels
+    if (std::abs(vidMan->uiHeight * 4 - vidMan->uiWidth * 3) > cutOff)
         return ShowEditorMessage("The HUD editor needs a 4:3 screen, or WidescreenUI=0 in Config.ini");
     if (!std::exchange(hudState.editorOpen, true)) editor.Open();
 }

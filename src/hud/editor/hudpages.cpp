@@ -173,7 +173,7 @@ void HudPages::ShowGlobalHudVariables() {
 }
 
 void HudPages::ShowHudSectionBar(int32_t command) {
-    constexpr Range stayTime{0.2f, 999, 0.2f};
+    constexpr Range stayTime{0.2f, 999, 0.2f}, highestRpm{-1, 30000, 1}, scale{0, 25, 0.01f};
     const Section& section = sections[command - Command::statBarSection];
     if (section.mfdPage != none) SetMFDMode(section.mfdPage);
     BeginPage(section.title);
@@ -184,7 +184,11 @@ void HudPages::ShowHudSectionBar(int32_t command) {
         for (int index = block.first; index <= block.last; ++index)
             AddParameter(index, index == P::MSG_STAY_TIME ? stayTime : Range());
     for (int index = 0; index < P::attachable && section.box != noAttachment; ++index)
-        if (hudLayout.attachment[size_t(index)] == section.box) AddParameter(index, {});
+        if (hudLayout.attachment[size_t(index)] == section.box)
+            AddParameter(index, index == P::TVOP_tachNeedleAbsoluteMax ? highestRpm
+                                : index == P::TVOP_tachNeedleScale || index == P::TVOP_spdNeedleScale
+                                    ? scale
+                                    : Range());
 
     if (section.mfdPage == MfdPage::vehicleStatus) {
         toolBox.AddItem("", TextureCommand(P::HUDMFDC_TEXXPOS), "partition damage texture");

@@ -3,6 +3,7 @@
 #include <span>
 
 #include "foundation/folderregistry.h"
+#include "render/font.h"
 #include "world/vidman.h"
 
 namespace {
@@ -85,7 +86,8 @@ FlatRect HudLayout::GetBox(int32_t attachedTo) const {
 
 std::string_view HudLayout::GetMessageFontName() const {
     const size_t index = size_t(ToPixel(params[HudParam::TVOP_MCfont]));
-    return index < fontNames.size() ? std::string_view(fontNames[index]) : "";
+    return index < fontNames.size() && FindFont(fontNames[index]) ? std::string_view(fontNames[index])
+                                                                  : "KELVANEFTHUD";
 }
 
 int HudParameterToPixels(int index) {

@@ -107,8 +107,9 @@ struct HudLayout {
 
     static std::array<float, HudParam::count> GetDefaults();
     FlatRect GetRect(int firstParameter) const;
-    FlatRect GetBox(int32_t attachedTo) const;    // fractions of the HUD area
-    std::string_view GetMessageFontName() const;  // "" when the list has no such font
+    FlatRect GetBox(int32_t attachedTo) const;  // fractions of the HUD area
+    // The HUD's own font where the list has none that could be loaded: the exit menu is written in it, too.
+    std::string_view GetMessageFontName() const;
 };
 
 inline HudLayout hudLayout;

@@ -11,6 +11,7 @@
 #include "foundation/tracelog.h"
 #include "game/settings/plrfile.h"
 #include "hud/layout/hudlayout.h"
+#include "platform/system.h"
 
 namespace {
 
@@ -228,9 +229,14 @@ void ParseHudLayout(std::string_view text, std::string_view fileName, HudLayout&
     }
 }
 
+// The layouts of the core folder can be chosen, too.
 std::string GetHudLayoutPath() {
     const std::string folder = MakePath(Folder::hud), &name = playerFile->hudFile.current;
-    return ContainsNoCase(name, folder) ? name : folder + name;
+    const std::string core = FolderRegistry::Get().GetCoreCounterpart(folder);
+    if (ContainsNoCase(name, folder) || ContainsNoCase(name, core)) return name;
+    const bool isCore =
+        !core.empty() && !platform::FileExists(folder + name) && platform::FileExists(core + name);
+    return (isCore ? core : folder) + name;
 }
 
 // Without a layout that was read there is nothing to lose.

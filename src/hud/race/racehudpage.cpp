@@ -45,10 +45,13 @@ std::vector<BarGauge> MakeGauges(const HudElements& elements, HudAttachment box)
     return gauges;
 }
 
-// The layout's, else the span of the vehicle's own gauge, else the usual one.
-float GetNeedleRange(float ofLayout, CockpitInfo::Gauge gauge, float usual) {
+// On the layout's scale, else on that of the vehicle's own gauge, which may count in another unit, else on
+// the usual one.
+float GetNeedleValue(float value, float ofLayout, CockpitInfo::Gauge gauge, float onGauge, float usual) {
+    if (ofLayout > 0) return value / ofLayout;
     const GaugeRange range = GetGaugeRange(gauge);
-    return ofLayout > 0 ? ofLayout : range.maximum > range.minimum ? range.maximum - range.minimum : usual;
+    return range.maximum > range.minimum ? (onGauge - range.minimum) / (range.maximum - range.minimum)
+                                         : value / usual;
 }
 
 // --- texts ----------------------------------------------------------------------------------------
@@ -63,10 +66,11 @@ void DrawText(const HudText& entry, HudAttachment box, float narrowing) {
 
 void DrawLapsAndPosition(const TextPen& pen) {
     const PixelPoint place = GetPlace(P::TVOP_statsPosX);
+    const FlatRect box = hudLayout.GetBox(hudLayout.attachment[P::TVOP_statsOffsetX]);
+    const int gap = ToPixel(GetHudParameter(P::TVOP_statsOffsetX) * box.width * float(vidMan->uiWidth));
     const auto row = [&](int y, int32_t header, int32_t value) {
-        pen.DrawLabelValuePixels(place.x, place.x + HudParameterToPixels(P::TVOP_statsOffsetX), y,
-                                 GetHudText(header).text, GetHudText(value).text, HudState::gold,
-                                 HudState::yellow);
+        pen.DrawLabelValuePixels(place.x, place.x + gap, y, GetHudText(header).text, GetHudText(value).text,
+                                 HudState::gold, HudState::yellow);
     };
     row(GetPlace(P::TVOP_statsOffsetX).y, TextKind::LapsOutOfMaxHeader, TextKind::LapsOutOfMax);
     row(place.y, TextKind::PositionOutOfMaxHeader, TextKind::PositionOutOfMax);
@@ -165,13 +169,14 @@ void TvOverlayPageRaceHUD::DrawNeedles(HudAttachment box) {
     if (IsAttached(P::TVOP_tachNeedlePosX, box)) {
         const float otherwise =
             GetHudParameter(P::TVOP_RPMNeedleMax) > 0 ? GetHudParameter(P::TVOP_RPMNeedleMax) : usualRpm;
-        tachNeedle.SetValue(GetEngineRPM() / GetNeedleRange(GetHudParameter(P::TVOP_tachNeedleAbsoluteMax),
-                                                            CockpitInfo::tachometer, otherwise));
+        const float rpm = GetEngineRPM();
+        tachNeedle.SetValue(GetNeedleValue(rpm, GetHudParameter(P::TVOP_tachNeedleAbsoluteMax),
+                                           CockpitInfo::tachometer, rpm, otherwise));
         tachNeedle.Draw();
     }
     if (IsAttached(P::TVOP_spdNeedlePosX, box)) {
-        speedNeedle.SetValue(GetSpeedMPH() / GetNeedleRange(GetHudParameter(P::TVOP_SpeedNeedleMax),
-                                                            CockpitInfo::speedometer, usualMph));
+        speedNeedle.SetValue(GetNeedleValue(GetSpeedMPH(), GetHudParameter(P::TVOP_SpeedNeedleMax),
+                                            CockpitInfo::speedometer, GetSpeedKPH(), usualMph));
         speedNeedle.Draw();
     }
 }

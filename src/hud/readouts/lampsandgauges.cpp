@@ -104,7 +104,8 @@ bool IsWhiteFlagLit() {
 bool IsEngineSpeedLampLit(int number) {  // from 1
     constexpr float firstSteps[] = {54, 47, 41, 36, 32, 29, 27, 26, 25}, laterSteps = 24;
     const float steps = number <= int(std::size(firstSteps)) ? firstSteps[number - 1] : laterSteps;
-    const GaugeRange range = GetGaugeRange(CockpitInfo::tachometer);
+    GaugeRange range = GetGaugeRange(CockpitInfo::tachometer);
+    if (range.maximum <= 0) range.maximum = Car().revLimit * rpmPerRadPerSecF;  // the cockpit has none
     const float reached = (GetEngineRPM() - range.minimum) / (range.maximum - range.minimum);
     return reached > float(number) / steps;
 }

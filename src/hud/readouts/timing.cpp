@@ -300,7 +300,6 @@ Readout GetHudText(int32_t kind) {
     if (kind == TextKind::CurrentGearString)
         return {HudString::Format("%c", GetGearChar()),
                 GetShownEngineSpeed(*slot->vehicle) > slot->vehicle->revLimit};
-    if (kind == TextKind::FuelAmountAndLapsHeader && !IsFuelKnown(*slot)) return {};
     const std::string_view header = GetHeader(kind);
     return {header.empty() ? GetValue(kind, *slot) : HudString(Translated(header))};
 }
