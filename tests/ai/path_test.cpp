@@ -1,6 +1,7 @@
 #include "ai/editor/waypointeditor.h"
 #include "ai/ringtrack.h"
 #include "game/settings/plrfile.h"
+#include "game/vehicleslot.h"
 #include "racecontrol/steward.h"
 #include "world/specialfx.h"
 
@@ -96,10 +97,43 @@ TEST_F(Path, SpursLeadToGridPlacesAndPitsAndFollowThemWhenTheyMove) {
     expectSpur(path.gridStart + 3, path.grid[3], 0);
     EXPECT_EQ(std::ranges::distance(path.InUse()), count);
 
+    // One that its maker has left out stays so: he may have joined the others by hand.
     path.pits[2] = path.pits[1];
     path.pits[2].position = At(29, 84);
     path.InitLocationWaypoints();
+    EXPECT_FALSE(path.FindBranchEnd(path.pitStart + 2));
+    EXPECT_TRUE(path.grid[3].link);
+    WaypointEditor::ResetSpecialWaypoints(path);
+    path.InitLocationWaypoints();
     expectSpur(path.pitStart + 2, path.pits[2], 1);
+}
+
+TEST_F(Path, EveryPlaceOfTheGridOnWhichAFormationLapEndsIsReachedFromNearby) {
+    ASSERT_TRUE(Read());
+    for (int place = 0; place < 40; ++place) {  // the other grid's spurs would take the whole straight
+        path.grid[size_t(place)].position = At(100.25f - float(place), place % 2 ? 98 : 102);
+        path.grid[size_t(place)].orientation = path.grid[0].orientation;
+        if (place < 20) path.altGrid[size_t(place)] = path.grid[size_t(place)];
+    }
+    path.InitLocationWaypoints();
+    path.Restart();
+    const auto count = std::ranges::distance(path.InUse());
+    steward->startType = StartType::formationLap;
+    for (const int32_t grid : {0, 1}) {
+        steward->rules.startLocation = grid;
+        path.Restart();
+        for (int32_t place = 0; place < TrackLocations::minGridPlaces; ++place) {
+            SCOPED_TRACE(FormatText("grid %d, place %d", grid, place));
+            const Waypoint* const end = path.FindBranchEnd(path.GetGridBranch(place));
+            ASSERT_TRUE(end);
+            const Waypoint& approach = *end->prev;
+            EXPECT_LT((end->position - VehicleSlot::FindGridPlace(place).position).Length(), 0.1f);
+            EXPECT_EQ(approach.prev->branch, &approach);
+            EXPECT_LT((approach.position - approach.prev->position).Length(), 150);
+        }
+    }
+    EXPECT_TRUE(path.WriteAIW());
+    EXPECT_EQ(std::ranges::distance(path.InUse()), count) << "the file has spurs for its own places only";
 }
 
 TEST_F(Path, PitsAreReachedFromALaneThatIsLinkedToTheRoadBesideIt) {

@@ -140,8 +140,7 @@ void OnRacePhaseChanged(AIDriver& driver) {
 
 void HeadForGridPlace(AIDriver& driver) {
     const int32_t place = std::max(driver.slot->gridNumber - 1, 0);
-    driver.SetRouteId(
-        place + (aiDatabase->IsAlternateGridPlace(place) ? aiDatabase->altStart : aiDatabase->gridStart));
+    driver.SetRouteId(aiDatabase->GetGridBranch(place));
     driver.route.gridPathWaypoint = aiDatabase->FindBranchEnd(driver.route.routeId);
     driver.SetState(lookingForGrid);
 }

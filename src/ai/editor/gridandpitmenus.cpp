@@ -23,7 +23,7 @@ constexpr int32_t garagePages = 13, firstGaragePageButton = -2, garageExitButton
 
 const char* DescribePlace(const LocationEntry& entry) { return entry.IsZero() ? "(empty)" : "(done)"; }
 
-// False outside the table.
+// A garage or another place that no spur leads to. False outside the table.
 bool RecordPlace(std::vector<LocationEntry>& table, int32_t index) {
     const VehicleSlot* const viewed = dynMan->GetViewedSlot();
     if (!viewed || size_t(index) >= table.size()) return false;
@@ -42,6 +42,13 @@ void AddPageButton(DevToolBox& toolBox, int32_t page) {
 
 int32_t GetGarageIndex(int32_t item) {
     return item / garagesPerPit + item % garagesPerPit * aiDatabase->pitspots;
+}
+
+// The spurs are made anew before the next session.
+bool RecordJoinedPlace(AIDatabase& path, std::vector<LocationEntry>& table, int32_t index) {
+    if (!RecordPlace(table, index)) return false;
+    WaypointEditor::ResetSpecialWaypoints(path);
+    return true;
 }
 
 // The spurs' branches are numbered by the tables' sizes.
@@ -110,7 +117,7 @@ void WaypointEditor::RunLocationCommand(int32_t command) {
             if (RecordPlace(path.aux, command)) NoteChange();
             return ShowAuxMenu();
         case EditorState::pitLocations:
-            if (RecordPlace(path.pits, command)) NoteChange();
+            if (RecordJoinedPlace(path, path.pits, command)) NoteChange();
             return ShowPitMenu(GetPageOf(command));
         case EditorState::garageLocations:
             if (command < 0) return ShowGarageMenu(firstGaragePageButton - command);
@@ -141,7 +148,7 @@ void WaypointEditor::RunGridCommand(int32_t command) {
         NoteChange();
         return ShowStartMenu(0);
     }
-    if (RecordPlace(table, command)) {
+    if (RecordJoinedPlace(path, table, command)) {
         if (alternate) path.trackState |= TrackState::startLocationsDone;
         const auto [branchId, spacing] = alternate ? path.autogenaltgrid : path.autogengrid;
         if (branchId >= 0) GenerateGrid(path, table, branchId, float(spacing));

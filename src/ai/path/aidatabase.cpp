@@ -34,6 +34,7 @@ void AIDatabase::Restart() {
     aiSpeedFactor = GetSpeedFactor(*this, GetStrength());  // it can be set between a weekend's sessions
     waypointEditor->OnSessionStart();
     const bool unsaved = waypointEditor->HasUnsavedWork();
+    DropSpursOfSession();
 
     if (!(trackState & TrackState::corridorsFound)) {
         LayOnGround(hoverHeight);
@@ -63,6 +64,15 @@ void AIDatabase::Restart() {
     if (GetTeleportLocation(0).IsZero()) WaypointEditor::BuildTeleportPlaces(*this);
     FillLineOrientations();
     if (imported && !WriteAIW()) pathState = PathState::changed;
+    if (steward->startType == StartType::formationLap && JoinGridOfSession()) {
+        VoidWaypointPointers(*this);
+        ignoreHint = false;
+        PrepareWaypoints();
+        ComputeLapDistances();
+        ComputeAllRoomTables();
+        ComputeLineGeometry();
+        FillLineOrientations();
+    }
     ClassifyTurns();
 }
 

@@ -74,6 +74,7 @@ class AIDatabase : public GameComponent, public PathSettings, public TrackLocati
     LocationEntry GetGridLocation(int32_t place) const;
     bool IsGridPlaceGiven(int32_t place) const;
     bool IsAlternateGridPlace(int32_t place) const;  // that answer comes from the alternate grid
+    int32_t GetGridBranch(int32_t place) const;      // of the spur that leads there
     LocationEntry GetAuxLocation(int32_t spot) const;
     LocationEntry GetTeleportLocation(int32_t place) const;
     LocationEntry GetPitLocation(int32_t team) const;
@@ -118,6 +119,11 @@ class AIDatabase : public GameComponent, public PathSettings, public TrackLocati
     void ComputePitEntryDistance();
     void ComputeGridSide();
     void CreateLocationWaypoints(int32_t firstSlot);
+    // Where the formation lap ends on the grid, each place of that grid has to be reached from the road
+    // nearby: also one that the path file lacks, or before which the other grid's spurs leave no room. The
+    // file keeps its own spurs. False when nothing was missing.
+    bool JoinGridOfSession();
+    void DropSpursOfSession();
     bool ignoreHint = false;  // hints may be void
 
   private:

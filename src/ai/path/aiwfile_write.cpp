@@ -229,6 +229,7 @@ void KeepBackup(const std::string& fileName) {
 
 bool AIDatabase::WriteAIW() {
     const StepLock lock;
+    DropSpursOfSession();
     ComputeAllRoomTables();
     WaypointEditor::CompactWaypoints(*this);
     RelinkWaypoints();

@@ -110,6 +110,10 @@ bool AIDatabase::IsAlternateGridPlace(int32_t place) const {
     return useAlternateGrid && IsGridPlaceGiven(place) && !GetClamped(altGrid, place).IsZero();
 }
 
+int32_t AIDatabase::GetGridBranch(int32_t place) const {
+    return place + (IsAlternateGridPlace(place) ? altStart : gridStart);
+}
+
 LocationEntry AIDatabase::GetGridLocation(int32_t place) const {
     if (IsGridPlaceGiven(place)) return GetClamped(IsAlternateGridPlace(place) ? altGrid : grid, place);
     int32_t last = place - 2;

@@ -7,6 +7,7 @@
 #include "ai/path/restructure.h"
 #include "foundation/tracelog.h"
 #include "game/physicsthread.h"
+#include "game/vehicleslot.h"
 
 namespace {
 
@@ -19,6 +20,23 @@ float GetApproach(const LocationEntry& first, const LocationEntry& second) {
            (first.IsZero() || second.IsZero() ? lonePlace : (first.position - second.position).Length());
 }
 
+constexpr float gridLeadIn = 15;  // m from a grid place back to the fork
+
+// A pit lane's link to the main path only tells what lies beside it.
+bool HasBranch(const Waypoint& at) {
+    return at.branch && (at.branchId == Waypoint::mainPath || at.branch->branchId != Waypoint::mainPath);
+}
+
+// The first waypoint without a branch that lies at least so many metres back.
+Waypoint* FindJoin(const AIDatabase& path, Waypoint* at, float distance) {
+    for (int32_t steps = 0; at && steps <= path.WaypointCount(); ++steps) {
+        if ((distance <= 0 || !at->prev) && !HasBranch(*at)) return at;
+        if (at->prev) distance -= (at->position - at->prev->position).Length();
+        at = at->prev;
+    }
+    return nullptr;
+}
+
 class SpurBuilder {
   public:
     SpurBuilder(AIDatabase& database, int32_t firstSlot) : path(database), slot(firstSlot) {}
@@ -27,16 +45,15 @@ class SpurBuilder {
 
     // Each is false when a place cannot be joined to the path.
     bool AddGrid(std::vector<LocationEntry>& table, int32_t firstId, bool oddFirst) {
-        constexpr float leadIn = 15;  // m
         const float approach = GetApproach(table[0], table[2]);
         for (int32_t n = 0; n < gridPlaces; ++n) {
             const int32_t place = oddFirst ? n ^ 1 : n;
             LocationEntry& entry = table[size_t(place)];
             if (entry.IsZero()) continue;
             Waypoint* const join =
-                FindJoin(path.ScanNearestWaypoint(entry.position, Waypoint::mainPath), leadIn);
+                FindJoin(path, path.ScanNearestWaypoint(entry.position, Waypoint::mainPath), gridLeadIn);
             if (!join) return false;
-            AddSpur(entry, *join, firstId + place, approach, Waypoint::firstPitLane);
+            entry.link = &AddSpur(entry, *join, firstId + place, approach, Waypoint::firstPitLane);
         }
         return true;
     }
@@ -48,11 +65,31 @@ class SpurBuilder {
             if (entry.IsZero()) continue;
             const auto [beside, lane, distance] = FindLane(entry.position);
             if (!beside || !beside->prev || !beside->prev->prev || !beside->prev->prev->prev) return false;
-            Waypoint* const join = FindJoin(beside, 2 * distance);
+            Waypoint* const join = FindJoin(path, beside, 2 * distance);
             if (!join) return false;
-            AddSpur(entry, *join, path.pitStart + spot, approach, lane);
+            entry.link = &AddSpur(entry, *join, path.pitStart + spot, approach, lane);
         }
         return true;
+    }
+
+    // Answers its end.
+    Waypoint& AddSpur(const LocationEntry& entry, Waypoint& join, int32_t branchId, float approachDistance,
+                      int32_t lane) {
+        Waypoint& end = AddWaypoint(entry.position, branchId, lane);
+        end.SetPrev(&join);
+        end.SetNext(&end);
+        end.ComputeFrameAndWidths(false);
+        end.UpdateDerived();
+
+        const Vec3 forward = AxesFromOrientation(entry.orientation).forward;
+        Waypoint& approach = AddWaypoint(entry.position - forward * approachDistance, branchId, lane);
+        join.SetBranch(&approach);
+        approach.SetPrev(&join);
+        approach.SetNext(&end);
+        end.SetPrev(&approach);
+        approach.ComputeFrameAndWidths(false);
+        approach.UpdateDerived();
+        return end;
     }
 
   private:
@@ -72,45 +109,11 @@ class SpurBuilder {
         return nearest;
     }
 
-    // A pit lane's link to the main path only tells what lies beside it.
-    static bool HasBranch(const Waypoint& at) {
-        return at.branch && (at.branchId == Waypoint::mainPath || at.branch->branchId != Waypoint::mainPath);
-    }
-
-    // The first waypoint without a branch that lies at least so many metres back.
-    Waypoint* FindJoin(Waypoint* at, float distance) const {
-        for (int32_t steps = 0; at && steps <= path.WaypointCount(); ++steps) {
-            if ((distance <= 0 || !at->prev) && !HasBranch(*at)) return at;
-            if (at->prev) distance -= (at->position - at->prev->position).Length();
-            at = at->prev;
-        }
-        return nullptr;
-    }
-
     Waypoint& AddWaypoint(const Vec3& position, int32_t branchId, int32_t lane) {
         Waypoint& waypoint = TakeWaypoint(path, slot++, branchId, position);
         waypoint.bitfields = Waypoint::locationWaypoint;
         waypoint.pitLane = lane;
         return waypoint;
-    }
-
-    void AddSpur(LocationEntry& entry, Waypoint& join, int32_t branchId, float approachDistance,
-                 int32_t lane) {
-        Waypoint& end = AddWaypoint(entry.position, branchId, lane);
-        entry.link = &end;
-        end.SetPrev(&join);
-        end.SetNext(&end);
-        end.ComputeFrameAndWidths(false);
-        end.UpdateDerived();
-
-        const Vec3 forward = AxesFromOrientation(entry.orientation).forward;
-        Waypoint& approach = AddWaypoint(entry.position - forward * approachDistance, branchId, lane);
-        join.SetBranch(&approach);
-        approach.SetPrev(&join);
-        approach.SetNext(&end);
-        end.SetPrev(&approach);
-        approach.ComputeFrameAndWidths(false);
-        approach.UpdateDerived();
     }
 
     AIDatabase& path;
@@ -125,40 +128,44 @@ const LocationEntry* FindPlace(const AIDatabase& path, const Waypoint& end) {
                                         : &path.pits[size_t(end.branchId - path.pitStart)];
 }
 
-// Whether a place has moved away from its spur, or has none because it was set later.
-bool HavePlacesChanged(const AIDatabase& path) {
+// Answers the first of that many free slots at the array's end.
+int32_t ReserveSlots(AIDatabase& path, int32_t count) {
+    int32_t first = path.WaypointCount();
+    while (first > 0 && !path.waypoints[size_t(first - 1)].inUse) --first;
+    if (const int32_t missing = first + count - path.WaypointCount(); missing > 0)
+        GrowWaypoints(path, size_t(missing));
+    return first;
+}
+
+// Else the driver would leave the road for his place long before the grid, perhaps in a bend.
+bool IsJoinedNearby(const Waypoint* end) {
+    constexpr float farthest = 150;  // m
+    const Waypoint* const approach = end ? end->prev : nullptr;
+    const Waypoint* const join = approach ? approach->prev : nullptr;
+    return join && join->branch == approach && (approach->position - join->position).Length() < farthest;
+}
+
+bool HavePlacesMoved(const AIDatabase& path) {
     constexpr float tolerance = 0.1f;  // m
-    ptrdiff_t reached = 0;
-    for (const Waypoint& waypoint : path.waypoints) {
+    return std::ranges::any_of(path.waypoints, [&](const Waypoint& waypoint) {
         const LocationEntry* const place = FindPlace(path, waypoint);
-        if (!place) continue;
-        if (Level(place->position - waypoint.position).Length() > tolerance) return true;
-        ++reached;
-    }
-    const auto countSet = [](const std::vector<LocationEntry>& table, int32_t most) {
-        return std::ranges::count_if(std::span(table).first(size_t(most)),
-                                     [](const LocationEntry& entry) { return !entry.IsZero(); });
-    };
-    return reached < countSet(path.grid, gridPlaces) + countSet(path.pits, pitSpots);
+        return place && Level(place->position - waypoint.position).Length() > tolerance;
+    });
 }
 
 }  // namespace
 
 void AIDatabase::InitLocationWaypoints() {
     Expect(HoldsSteps());
-    if (trackState & TrackState::hasLocationWaypoints && HavePlacesChanged(*this)) {
+    if (trackState & TrackState::hasLocationWaypoints && HavePlacesMoved(*this)) {
         TRACE(1,
               "AIW DEV- reseting Waypoints for grid and pit because they are found to be different than set "
               "locations");
         WaypointEditor::ResetSpecialWaypoints(*this);
     }
     if (trackState & TrackState::hasLocationWaypoints || !IsMainPathComplete()) return;
-    int32_t firstSpare = WaypointCount();
-    while (firstSpare > 0 && !waypoints[size_t(firstSpare - 1)].inUse) --firstSpare;
     // A path that was recorded or saved in this session has no spare slots.
-    constexpr int32_t neededSlots = 2 * (2 * gridPlaces + pitSpots) + 1;
-    if (const int32_t missing = firstSpare + neededSlots - WaypointCount(); missing > 0)
-        GrowWaypoints(*this, size_t(missing));
+    const int32_t firstSpare = ReserveSlots(*this, 2 * (2 * gridPlaces + pitSpots) + 1);
     PrepareWaypoints();  // the joins are found along the lines
     CreateLocationWaypoints(firstSpare);
     trackState |= TrackState::hasLocationWaypoints;
@@ -172,4 +179,52 @@ void AIDatabase::CreateLocationWaypoints(int32_t firstSlot) {
                         (!spurs.HasRoomFor(pitSpots) || spurs.AddPits());
     if (!joined)
         TRACE(1, "Not all grid places and pit spots can be joined to the path (%s)", aiwPath.c_str());
+}
+
+bool AIDatabase::JoinGridOfSession() {
+    Expect(HoldsSteps());
+    if (!IsMainPathComplete()) return false;
+    std::vector<int32_t> unreached;
+    for (int32_t n = 0; n < gridPlaces; ++n)
+        if (const int32_t place = n ^ 1; !IsJoinedNearby(FindBranchEnd(GetGridBranch(place))))
+            unreached.push_back(place);
+    if (unreached.empty()) return false;
+
+    SpurBuilder spurs(*this, ReserveSlots(*this, 2 * int32_t(unreached.size())));
+    // The spurs of places that nobody takes now make way.
+    for (Waypoint& waypoint : InUse()) {
+        const int32_t id = waypoint.branch ? waypoint.branch->branchId : Waypoint::unassigned;
+        if (id < gridStart || (id >= pitStart && id < altStart)) continue;
+        const int32_t place = id - (id < pitStart ? gridStart : altStart);
+        if (id != GetGridBranch(place) || std::ranges::count(unreached, place)) waypoint.branch = nullptr;
+    }
+    const auto find = [](int32_t place) {
+        const VehicleSlot::Place found = VehicleSlot::FindGridPlace(place);
+        return LocationEntry{found.position, found.angles};
+    };
+    const float approach = GetApproach(find(0), find(2));
+    for (const int32_t place : unreached) {
+        const LocationEntry entry = find(place);
+        const int32_t id = GetGridBranch(place);
+        Waypoint* const join =
+            FindJoin(*this, ScanNearestWaypoint(entry.position, Waypoint::mainPath), gridLeadIn);
+        if (!join) continue;
+        // The stored links stay those of the file.
+        if (Waypoint* const end = FindBranchEnd(id); end && end->prev) {
+            join->branch = end->prev;
+            end->prev->prev = join;
+        } else {
+            const int32_t stored = join->branchIndex;
+            Waypoint& added = spurs.AddSpur(entry, *join, id, approach, Waypoint::firstPitLane);
+            added.ofSession = added.prev->ofSession = true;
+            join->branchIndex = stored;
+        }
+    }
+    return true;
+}
+
+void AIDatabase::DropSpursOfSession() {
+    for (Waypoint& waypoint : waypoints)
+        if (waypoint.ofSession) waypoint.inUse = waypoint.ofSession = false;
+    RelinkWaypoints();
 }

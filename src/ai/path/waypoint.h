@@ -57,6 +57,7 @@ struct Waypoint {
     bool inUse = false;  // else a spare slot of the array
     int32_t branchId = unassigned;
     int32_t bitfields = onPath;
+    bool ofSession = false;  // of a spur that is not written
     // `next` of a spur's end is that waypoint itself. `branch` is the start of a side chain that leaves here,
     // or in a pit lane the waypoint of the main path beside it.
     Waypoint *prev = nullptr, *next = nullptr, *branch = nullptr;
