@@ -175,6 +175,7 @@ int Game::Restart() {
         options->Restart();
         steward->Restart();
         aiDatabase->Restart();
+        steward->LocateTrackside();
         weather->Restart();  // the plan goes by the length of a lap, and the path learns how wet the road is
         specialFX->Restart();
         hwInput->Restart();

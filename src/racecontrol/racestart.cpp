@@ -11,7 +11,6 @@
 #include "input/devices/keyboard.h"
 #include "input/hwinput.h"
 #include "multiplayer/netcomm.h"
-#include "multiplayer/session/admission.h"
 #include "racecontrol/field.h"
 #include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
@@ -35,9 +34,6 @@ bool HasGridWalk() { return playerFile->Current().gridWalkthrough != 0; }
 bool HasReconnaissance() { return playerFile->Current().reconnaissance != 0; }
 bool IsSkipPending() { return std::abs(steward->times.skipFormation) != neverTime; }
 float GetNetworkStartTime() { return float(game->raceStartDelay) + countdownLead; }
-
-// Players are given time to load the race. Once all are in their cars, nobody needs it any more.
-bool IsGridComplete() { return IsNetworkGame() && netComm->admission->AreDriversInTheirCars(); }
 
 void SetStartLight(int32_t state) { steward->lights.RequestLightState(TrackLights::startSignal, state); }
 
@@ -232,7 +228,7 @@ void RaceStart::Decide() {
     switch (game->GetSessionPhase()) {
         case SessionPhase::before:
         case SessionPhase::pitsOpen:
-            if (!TakeSkipKey() && (HasReconnaissance() || !IsGridComplete())) return;
+            if (!TakeSkipKey()) return;
             RemoveClock();
             steward->lights.RequestLightState(TrackLights::pitOutSignal, PitLight::closed);
             return HasGridWalk() ? steward->PostNextPhase(SessionPhase::gridWalk, Now() + gridWalkLength)
@@ -270,8 +266,10 @@ void RaceStart::DecideFormationLap() {
     SessionTimes& times = steward->times;
     trackOrder.Refresh();
     if (IsSkipPending() || times.phaseEnd != neverTime) return;
-    if (IsRollingStart() && steward->CanGoGreen(false))
-        return steward->PostNextPhase(SessionPhase::formationLap, times.phaseEnd = Now() + greenLead);
+    if (IsRollingStart() && steward->CanGoGreen(false)) {
+        times.phaseEnd = Now() + greenLead;
+        return steward->PostNextPhase(SessionPhase::formationLap, times.phaseEnd, times.phaseStart);
+    }
     if (!IsRollingStart() && CanStartFromGrid()) return PostCountDown();
     if (times.skipFormation == doneTime) return;
 
@@ -290,7 +288,7 @@ void RaceStart::PostStart() {
 
 void RaceStart::PostCountDown() {
     constexpr float shortest = 5, byChance = 2;  // s to the green light
-    if (IsNetworkGame() && Now() < game->raceStartDelay && !IsGridComplete()) return;
+    if (IsNetworkGame() && Now() < game->raceStartDelay) return;
     const float begin = Now() + countdownLead;
     field::PostDecision(SystemEvent::CountDown,
                         CountDown{begin, begin + shortest + byChance * NextRandomUnit()});

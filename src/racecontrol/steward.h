@@ -65,8 +65,9 @@ class Steward : public GameComponent {
     void Setup();
     void Init();
     void Restart();
-    void UpdateFrame();  // main thread, every frame
-    void UpdateStep();   // simulation thread, step A
+    void LocateTrackside();  // along the lap, once the path has been measured for the session
+    void UpdateFrame();      // main thread, every frame
+    void UpdateStep();       // simulation thread, step A
     void Post();
 
     // --- the lines on the track ---
@@ -84,8 +85,8 @@ class Steward : public GameComponent {
     std::optional<Vec3> GetClosedPitExit() const;  // where its light stands while it is closed
 
     // --- phases ---
-    void PostNextPhase(int32_t phase, float endTime);
     static constexpr float beginsNow = std::numeric_limits<float>::min();
+    void PostNextPhase(int32_t phase, float endTime, float startTime = beginsNow);
     void ApplyNextPhase(int32_t phase, float endTime, float startTime = beginsNow);
     void ApplyCountDown(const GameEvent& event);
     void SkipFormationWithRunningStart();

@@ -1,10 +1,13 @@
 // The example track's generated paths, held against its meshes.
 #include <gtest/gtest.h>
 
+#include <regex>
+
 #include "ai/driver/aidriver.h"
 #include "ai/path/aidatabase.h"
 #include "ai/path/corridordraw.h"
 #include "ai/path/ground.h"
+#include "racecontrol/steward.h"
 #include "support/session.h"
 #include "world/terrainmaterial.h"
 
@@ -17,9 +20,17 @@ bool IsOnRoad(const Vec3& point, float tolerance = 0.1f) {
 }
 
 TEST(Larkfield, LapDistancesAndSectorsComeFromTheTimingLines) {
-    Session session;
+    // A path that has just been recorded or imported knows no distances yet.
+    Session session(1, [](StartFolder& folder) {
+        const std::string file = "Forgeyard\\Locations\\Larkfield\\Larkfield.aiw";
+        folder.Write(file, std::regex_replace(folder.Read(file), std::regex("wp_score=.*\n"), ""));
+    });
     ASSERT_TRUE(session.Load());
     AIDatabase& path = *aiDatabase;
+    const std::vector<TrackWorker>& marshals = steward->workers.workers;
+    EXPECT_GT(marshals.back().lapDistance - marshals.front().lapDistance, path.lap_length / 2);
+    EXPECT_NEAR(steward->lights.pitExitDistance, 72, 5);
+    EXPECT_NEAR(steward->pitEntryDistance, path.lap_length - 505, 10);
     path.lap_length = path.sector_1_length = path.sector_2_length = 0;
     path.ComputeLapDistances();
     EXPECT_NEAR(path.lap_length, 2383, 2);

@@ -251,51 +251,17 @@ TEST_F(NetHost, WhoHasLostHisLineInARaceDrivesInTheOneThatIsBegunAnew) {
     EXPECT_TRUE(late.Await(other, OtherEvent::DisableDrive)) << "this one was not there yet";
 }
 
-TEST_F(NetHost, ARaceBeginsAsSoonAsAllDriversAreInTheirCars) {
-    Guest &ada = rig.AddGuest("Ada"), &ben = rig.AddGuest("Ben");
-    Guest& eve = rig.AddGuest("Eve", PlayerKind::spectator);
+TEST_F(NetHost, ARaceBeginsWhenTheTimeToGetReadyIsOver) {
+    constexpr float wait = 15;
+    mpFile->raceClientWait.SetClamped(int(wait));
+    Guest& ada = rig.AddGuest("Ada");
     GoToRace();
-    const auto place = [this](Guest& guest, const VehicleSlot::Place& at) {
-        LocationState car;
-        car.position = guest.Slot().vehicle->GetPositionForReference({}, at.position);
-        GameEvent event = MakeNetEvent(location, LocationState::TypeOfGear(0), LocationState::size,
-                                       guest.info.vehicle.slot);
-        event.time = float(game->GetSimTime());
-        event.delivery = Delivery::repeated;
-        car.Write(event);
-        guest.Send(event);
-        rig.Tick(0.1);
-    };
-    const auto hasBegun = [] {
+    SayReady(ada);
+    EXPECT_TRUE(TickUntil([] {
         return steward->times.countdownStart < neverTime ||
                game->GetSessionPhase() == SessionPhase::formationLap;
-    };
-    for (Guest* guest : {&ada, &ben}) {
-        SayReady(*guest);
-        EXPECT_TRUE(guest->Await(sys, SystemEvent::PlayerVerify));
-    }
-    for (int i = 0; i < 20; ++i) {
-        place(ada, ada.Slot().GetGridLocation());
-        place(ben, ben.Slot().GetGarageLocation());
-    }
-    EXPECT_FALSE(hasBegun());
-
-    // Eve has been given a vehicle, and has not taken it yet.
-    mpFile->closedRaceSessions.SetClamped(0);
-    eve.info.kind = PlayerKind::driver;
-    ASSERT_TRUE(eve.Publish());
-    SayReady(eve);
-    EXPECT_TRUE(eve.Await(sys, SystemEvent::PlayerVerify));
-    for (int i = 0; i < 20; ++i)
-        for (Guest* guest : {&ada, &ben}) place(*guest, guest->Slot().GetGridLocation());
-    EXPECT_FALSE(hasBegun());
-
-    EXPECT_TRUE(rig.Dismiss(eve));
-    EXPECT_TRUE(TickUntil([&] {
-        for (Guest* guest : {&ada, &ben}) place(*guest, guest->Slot().GetGridLocation());
-        return hasBegun();
     }));
-    EXPECT_LT(game->GetSimTime(), mpFile->raceClientWait.current);
+    EXPECT_NEAR(game->GetSimTime(), wait, 0.5);
 }
 
 TEST_F(NetHost, WhoJoinsUnderCautionHearsOfTheGridTheSafetyCarAndTheLapsThatItHasAdded) {

@@ -26,8 +26,6 @@ class Admission {
     void FollowAbsentees(float step);
     void BeginSession();
     void ForgetNode(int node);  // it has left
-    // Whether nobody who may drive in this session still loads it or stands in his garage.
-    [[nodiscard]] bool AreDriversInTheirCars() const;
     // Who has been ready in this session. What another one says of laps and flags is about the one before,
     // which has the same number when it is begun anew.
     NodeSet begun;

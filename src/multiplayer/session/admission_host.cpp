@@ -17,11 +17,9 @@
 #include "multiplayer/session/admission.h"
 #include "multiplayer/session/netcommresponse.h"
 #include "multiplayer/session/playertable.h"
-#include "multiplayer/traffic/remotevehicles.h"
 #include "multiplayer/traffic/throttle.h"
 #include "racecontrol/field.h"
 #include "racecontrol/sessiontypes.h"
-#include "vehicle/vehicle.h"
 
 namespace {
 
@@ -93,29 +91,6 @@ void Admission::AdmitNext(float step) {
     const GameEvent ready = waiting.front();
     waiting.erase(waiting.begin());
     HandlePlayerReady(ready);
-}
-
-bool Admission::AreDriversInTheirCars() const {
-    constexpr float recent = 1;  // s: what is older may be of the session before
-    const auto isInCar = [](const NetPlayer& player) {
-        const VehicleSlot* const slot = field::Find(player.info.vehicle.slot);
-        if (!slot || slot->vehicle->IsInGarage()) return false;
-        if (player.node == netComm->GetLocalNodeId()) return true;
-        const size_t index = size_t(slot->index);
-        return netComm->remotes->followers[index].lastStepTime.has_value() &&
-               std::fabs(netComm->remotes->buffers[index].later.time - field::Now()) < recent;
-    };
-    bool found = false;
-    for (const NetPlayer& player : netComm->players->GetEntries()) {
-        const auto node = size_t(player.node);
-        const bool mayEnter = !begun[node] && (invited[node] || GetClosing() == open);
-        // Who has just been given a slot has yet to say that he takes it.
-        const bool hasSlot = netComm->players->GetSlotOfNode(player.node) != PlayerTable::noSlot;
-        if (!player.info.IsDriver() || !(hasSlot || mayEnter)) continue;
-        if (!isInCar(player)) return false;
-        found = true;
-    }
-    return found;
 }
 
 void Admission::HandlePlayerReady(const GameEvent& event) {

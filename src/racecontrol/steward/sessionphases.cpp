@@ -98,9 +98,9 @@ void Steward::CheckRestartRaceKey() {
 }
 
 // --- events ---------------------------------------------------------------------------------------
-void Steward::PostNextPhase(int32_t phase, float endTime) {
+void Steward::PostNextPhase(int32_t phase, float endTime, float startTime) {
     Expect(HoldsSteps());
-    field::PostDecision(SystemEvent::NextPhase, NextPhase{phase, endTime, beginsNow});
+    field::PostDecision(SystemEvent::NextPhase, NextPhase{phase, endTime, startTime});
 }
 
 void Steward::ApplyNextPhase(int32_t phase, float endTime, float startTime) {

@@ -4,7 +4,6 @@
 
 #include <ctime>
 
-#include "ai/editor/waypointeditor.h"
 #include "camera/presentation/trackhelicopter.h"
 #include "camera/replay/replayman.h"
 #include "content/career/career.h"
@@ -64,7 +63,6 @@ void Steward::Init() {
     if (!AIDatabase::IsLocationSet(aiDatabase->GetGarageLocation(0, 0)))
         TRACE(1, "%s has no garages: vehicles are parked behind the grid", aiDatabase->aiwPath.c_str());
     lights.SetUp();
-    pitEntryDistance = FindPitEntryDistance();
     workers.SetUpWorkers();
     FindTimingObjects();
     GoToFirstSession();
@@ -84,11 +82,7 @@ void Steward::Restart() {
     start->Restart();
     caution = Caution();
     caution.restartMargin *= 1 + NextRandomUnit();
-    safetyCar = {};                     // its times are of another clock
-    if (waypointEditor->HasEdited()) {  // perhaps there was no path when the track was loaded
-        pitEntryDistance = FindPitEntryDistance();
-        workers.LocateWorkers();
-    }
+    safetyCar = {};  // its times are of another clock
     workers.Restart();
     trackOrder.Clear();
     startType = rules.ReadForSession();
@@ -104,6 +98,12 @@ void Steward::Restart() {
     if (IsNetworkGame() || (game->IsRaceSession() && rules.pitOrderByQualifying)) pitBoxes.ReassignPits();
     WriteRaceSettings();
     pitBoxes.UpdatePitBoxNumbers();
+}
+
+void Steward::LocateTrackside() {
+    pitEntryDistance = FindPitEntryDistance();
+    workers.LocateWorkers();
+    lights.LocateLights();
 }
 
 void Steward::UpdateFrame() {

@@ -77,7 +77,6 @@ void TrackLights::SetUp() {
     FindCautionLights();
     pitInOfficial.SetUpOfficial("PITOFFICIAL_000");
     pitOutOfficial.SetUpOfficial("PITOFFICIAL_001");
-    MeasurePlaces();
 }
 
 void TrackLights::FindCautionLights() {
@@ -91,7 +90,7 @@ void TrackLights::FindCautionLights() {
                 object->name, UpperCase("CautionGlow" + object->name.substr(at + word.size())));
 }
 
-void TrackLights::MeasurePlaces() {
+void TrackLights::LocateLights() {
     pitInOfficial.lapDistance = GetLapDistanceOf(pitInOfficial.figure, pitIn.light, Waypoint::firstPitLane);
     pitOutOfficial.lapDistance =
         GetLapDistanceOf(pitOutOfficial.figure, pitOut.light, Waypoint::firstPitLane);

@@ -60,6 +60,7 @@ class TrackLights {
     bool vehicleAtPitExit = false;  // one on the track is about to pass it
 
     void SetUp();
+    void LocateLights();  // along the lap
     void Restart();
     void Clear();
 
@@ -75,7 +76,6 @@ class TrackLights {
     float lastBroadcast = 0;                                    // s
 
     void FindCautionLights();
-    void MeasurePlaces();
     void UpdateOfficials();
     void Show(Signal signal, int32_t state);
     void Broadcast();

@@ -78,7 +78,6 @@ void TrackWorkers::SetUpWorkers() {
         const Animation* const wave = starter < 0 ? nullptr : workers.front().animations[WorkerState::start];
         if (wave) startDuration = wave->GetLength() / wave->rate;
     }
-    LocateWorkers();
 }
 
 void TrackWorkers::LocateWorkers() {

@@ -46,7 +46,7 @@ class TrackWorkers {
     int32_t starter = -1;              // index, -1 none
 
     void SetUpWorkers();
-    void LocateWorkers();  // along the lap; anew when its path has changed
+    void LocateWorkers();  // along the lap
     void ClearWorkers();
     void Restart();
 
