@@ -88,10 +88,24 @@ VehicleSlot::Place ContinueColumn(int32_t place) {
                            Dot(offset, at->perpendicular));
 }
 
-// A vehicle without a place in the pits is parked far back on the grid.
+// As far along the road, but off it: on the side where there is more room.
+VehicleSlot::Place MoveBesideRoad(VehicleSlot::Place place) {
+    constexpr float clearance = 2;  // m from the middle of the vehicle
+    const Waypoint* at = aiDatabase->ScanNearestWaypoint(place.position, Waypoint::mainPath);
+    if (!at) return place;
+    const float left = at->wallLeft - at->roadLeft, right = at->wallRight - at->roadRight;
+    const float aside = right >= left ? at->roadRight + std::min(clearance, right / 2)
+                                      : -at->roadLeft - std::min(clearance, left / 2);
+    place.position += at->perpendicular * (aside - Dot(place.position - at->position, at->perpendicular));
+    place.position = PutOnRoad(place.position);
+    return place;
+}
+
+// A vehicle without a place in the pits is parked far back on the grid, where it is in nobody's way.
 VehicleSlot::Place OrBehindGrid(const LocationEntry& entry, const VehicleSlot& slot) {
     if (AIDatabase::IsLocationSet(entry)) return ToPlace(entry);
-    return VehicleSlot::FindGridPlace(dynMan->GetActiveCount() + (slot.IsSafetyCar() ? 0 : 1 + slot.index));
+    return MoveBesideRoad(
+        VehicleSlot::FindGridPlace(dynMan->GetActiveCount() + (slot.IsSafetyCar() ? 0 : 1 + slot.index)));
 }
 
 }  // namespace

@@ -4,7 +4,7 @@
 
 #include <regex>
 
-#include "ai/driver/aidriver.h"
+#include "ai/driver/driving.h"
 #include "ai/driver/talent.h"
 #include "camera/replay/replayman.h"
 #include "foundation/folderregistry.h"
@@ -167,6 +167,11 @@ TEST_F(Weekend, QualifyingSetsTheGridAndTheResultsAddUp) {
 }
 
 TEST_F(Weekend, AFormationLapEndsOnTheGrid) {
+    // The path has the first two places. The others go on from there.
+    const std::string file = "Forgeyard\\Locations\\Larkfield\\Larkfield.aiw";
+    std::string text = Read(file);
+    const size_t third = text.find("GridIndex=2\n");
+    Write(file, text.erase(third, text.find("[PITS]") - third));
     ASSERT_NO_FATAL_FAILURE(BeginRace(4, 1, StartType::formationLap));
     ASSERT_TRUE(ReachesPhase(SessionPhase::formationLap, 6));
     Run(30);
@@ -213,7 +218,9 @@ TEST_F(Weekend, TheSafetyCarLeadsTheFieldToARollingStart) {
     Run(60);
     ASSERT_TRUE(safetyCar.deployed);
     EXPECT_NEAR(safetyCar.GetLapDistance() - InPlace(1).scoring->lapDistance, 40, 40) << DescribeField();
-    ASSERT_TRUE(ReachesPhase(SessionPhase::green, slowLapAtMost));
+    ASSERT_TRUE(Reaches([] { return steward->times.phaseEnd < neverTime; }, slowLapAtMost));
+    EXPECT_FALSE(StartsOnGrid(Slot())) << "who gets into his car now would stand in the field's way";
+    ASSERT_TRUE(ReachesPhase(SessionPhase::green, 2));
     EXPECT_FALSE(safetyCar.deployed);
     EXPECT_GT(InPlace(1).scoring->lapDistance, 0.75 * field::LapLength());
     EXPECT_LE(InPlace(1).gridNumber, 2);
@@ -578,6 +585,11 @@ TEST_P(Lacking, TheSessionStillRunsAndEndsInOrder) {
     ASSERT_TRUE(session.Load()) << session.ReadTrace();
     session.HandPlayerToAI();
     ExpectApart();
+    for (VehicleSlot& slot : field::Slots()) {
+        const Vec3 garage = slot.GetGarageLocation().position;
+        const Waypoint* const at = aiDatabase->ScanNearestWaypoint(garage, Waypoint::mainPath);
+        EXPECT_TRUE(!at || DistanceOffRoad(*at, LateralPositionAt(*at, garage)) > 0) << slot.index;
+    }
     session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::over; },
                      lack.racesOn ? lapAtMost : 20);
     EXPECT_GE(game->GetSessionPhase(), SessionPhase::green);
