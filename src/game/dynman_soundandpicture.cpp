@@ -61,11 +61,13 @@ class Noises {
     size_t cueCount = 0;
 };
 
-// Among other cars an opponent corrects his throttle several times a second. His engine is heard at the mean,
-// or it would stutter.
+// Among other cars an AI driver corrects his throttle several times a second. His engine is heard at the
+// mean, or it would stutter.
 float ShareOfNewThrottle(const VehicleSlot& slot) {
     constexpr double evenedOver = 0.2;  // s
-    return slot.IsPlayer() ? 1 : 1 - float(std::exp(-vidMan->frameTime / evenedOver));
+    return slot.IsPlayer() && slot.GetControlMode() != aiKinematic
+               ? 1
+               : 1 - float(std::exp(-vidMan->frameTime / evenedOver));
 }
 
 }  // namespace

@@ -26,10 +26,11 @@ bool FollowUntil(RuleSession& session, const std::function<bool()>& done, double
         seconds);
 }
 
-void PutIntoGarage(RuleSession& session) {
-    const VehicleSlot::Place garage = session.Slot().GetGarageLocation();
-    session.Car().SetReferencePose(garage.angles, garage.position, true);
-    session.Pit().SetInGarage();
+void PutIntoGarage(RuleSession& session, int slot = 0) {
+    const VehicleSlot::Place garage = session.Slot(slot).GetGarageLocation();
+    session.Car(slot).SetReferencePose(garage.angles, garage.position, true);
+    session.Pit(slot).SetInGarage();
+    session.Slot(slot).aiDriver->Reset();
 }
 
 }  // namespace
@@ -181,7 +182,7 @@ TEST(FormationRules, WhoTakesTheWheelBackOnTheGridIsHeldByHisBrakes) {
     EXPECT_EQ(session.Car().model->GetHoldState(), AdvancedVehicleModelBase::heldByBrakes);
 }
 
-TEST(FormationRules, TheAIBringsALatecomerOutOfThePitsOnceTheFieldHasPassed) {
+TEST(FormationRules, TheAIBringsLatecomersOutOfThePitsOnceTheFieldHasPassed) {
     const struct {
         int32_t start;
         bool hasLight;
@@ -199,11 +200,12 @@ TEST(FormationRules, TheAIBringsALatecomerOutOfThePitsOnceTheFieldHasPassed) {
         ASSERT_NO_FATAL_FAILURE(session.LoadRace(2, 9));
         ASSERT_TRUE(
             session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::formationLap; }, 60));
-        PutIntoGarage(session);
+        for (const int slot : {0, 1}) PutIntoGarage(session, slot);  // the second one waits behind the first
         session.HandPlayerToAI();
-        ASSERT_TRUE(session.RunUntil([&] { return !session.Pit().inPitLane; }, 300));
+        ASSERT_TRUE(
+            session.RunUntil([&] { return !session.Pit().inPitLane && !session.Pit(1).inPitLane; }, 300));
         EXPECT_FALSE(steward->GetClosedPitExit());
-        EXPECT_TRUE(IsSessionUnderway() && session.Scoring().IsRunning());
+        EXPECT_TRUE(IsSessionUnderway() && session.Scoring().IsRunning() && session.Scoring(1).IsRunning());
     }
 }
 

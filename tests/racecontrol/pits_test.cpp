@@ -74,6 +74,19 @@ TEST(PitMenu, OffersWhatTheCarAllowsAndShowsChanges) {
     EXPECT_EQ(pit.LegalizeCompound(0, 1), 0);
 }
 
+TEST(PitMenu, BeginsWithTheTyresOfEachAxleAlsoWhereEachWheelHasItsEntry) {
+    constexpr int soft = 0, hard = 1;
+    RuleSession session;
+    session.StartRace(0, 9);
+    GarageSetup setup = *session.Car().setup;
+    setup.pitParams.FrontRearTires = {};
+    setup.pitParams.IndividualTires = {true, true, true, true};
+    setup.SetValue(hard, GarageSetup::FrontTireCompound), setup.SetValue(soft, GarageSetup::RearTireCompound);
+    session.Pit().LoadPitMenu(setup, true);
+    EXPECT_THAT(ReadMenu(session.Pit()),
+                testing::HasSubstr("FL TIRE: Hard|FR TIRE: Hard|RL TIRE: Soft|RR TIRE: Soft|"));
+}
+
 TEST(PitMenu, HoldsADriverToTheTyresThatHeFirstGoesOutOnInQualifying) {
     constexpr int none = VehicleScoring::noCompound, soft = 0;
     RuleSession session;
@@ -205,6 +218,17 @@ TEST(PitStop, AnAIDriverWhoIsGivenTheCarDuringTheStopWaitsForTheCrew) {
     session.HandPlayerToAI();
     session.Run(1);
     EXPECT_EQ(session.Slot().aiDriver->GetState(), DriverState::waitingOnPitCrew);
+}
+
+TEST(PitStop, AnAIDriverDoesNotWaitForAStopThatWasAskedForInTheStall) {
+    RuleSession session;
+    session.StartRace(0, 9);
+    ASSERT_TRUE(session.DriveToStall());
+    session.orders = {.pitLane = true};
+    ASSERT_TRUE(session.RunUntil([&] { return session.Pit().state == PitStatus::leaving; }, 60));
+    session.Pit().TogglePitRequest();
+    session.HandPlayerToAI();
+    EXPECT_TRUE(session.RunUntil([&] { return !session.Pit().inPitLane; }, 60));
 }
 
 TEST(PitStop, AnAIDriverWhoIsGivenTheCarInThePitLaneStopsForTheCrew) {

@@ -85,6 +85,23 @@ TEST(Scoring, ATimedRaceEndsWithTheLeaderOrAfterAnotherCarsSecondCrossing) {
     }
 }
 
+TEST(Scoring, ASessionCountsOnceHalfOfItsLapsOrOfItsTimeIsOver) {
+    RuleSession session;
+    session.StartRace(0, 4);
+    for (const int32_t lapLimit : {4, noLapLimit}) {
+        steward->halfDistance = false;
+        steward->lapLimit = lapLimit;
+        session.Scoring().laps = 0;
+        session.Lap();
+        EXPECT_FALSE(steward->halfDistance) << lapLimit;
+        session.Lap(), session.Lap();
+        EXPECT_EQ(steward->halfDistance, lapLimit == 4);
+    }
+    steward->times.phaseEnd = 2 * field::Now() - steward->times.phaseStart;
+    session.Step();
+    EXPECT_TRUE(steward->halfDistance);
+}
+
 TEST(Scoring, ATimedRaceDoesNotWaitForALeaderWhoIsDisqualified) {
     RuleSession session;
     session.StartRace(1, 50);

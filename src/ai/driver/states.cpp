@@ -90,12 +90,15 @@ void DrivePitLane(AIDriver& driver) {
 }
 
 // Until the field of a race has passed.
+bool IsShutInPits(const AIDriver& driver) {
+    const VehicleSlot& slot = *driver.slot;
+    return game->IsRaceSession() && driver.IsDriving() && !slot.IsSafetyCar() && slot.pitState->inPitLane &&
+           steward->GetClosedPitExit();
+}
+
 bool MustWaitAtPitExit(const AIDriver& driver) {
     constexpr float gap = 10, braking = 6;  // m before the light, m/s²
     const VehicleSlot& slot = *driver.slot;
-    if (!game->IsRaceSession() || !driver.IsDriving() || slot.IsSafetyCar() || !slot.pitState->inPitLane ||
-        !steward->GetClosedPitExit())
-        return false;
     const float way = field::ShorterWay(steward->lights.pitExitDistance - slot.vehicle->GetTrackDistance());
     const float speed = driver.place.currentSpeed;
     return way > 0 && way < gap + speed * speed / (2 * braking);
@@ -246,9 +249,9 @@ bool AIDriver::HandleRacingState() {
     if (parkingSide) SetState(gimpped);
     caps.speedFloor = SpeedCaps::lowest;
     lateral.lateralOverride = 0;
-    if (MustWaitAtPitExit(*this)) {
-        recovery.nextStuckCheck = driverClock + timeToPullAway;
-        return false;
+    if (IsShutInPits(*this)) {
+        recovery.nextStuckCheck = driverClock + timeToPullAway;  // it may stand behind one that waits there
+        if (MustWaitAtPitExit(*this)) return false;
     }
 
     switch (state) {

@@ -18,9 +18,10 @@ namespace {
 bool ResumeInPits(AIDriver& driver) {
     constexpr float stallRadius = 1.75f;  // m
     VehicleSlot& slot = *driver.slot;
-    const bool atStall = slot.pitState->state == PitStatus::stopped ||
-                         SquaredDistanceTo(driver, slot.GetPitLocation()) < stallRadius * stallRadius;
-    if (slot.pitState->WantsStop() && atStall) {
+    const int32_t stop = slot.pitState->state;
+    const bool atStall = SquaredDistanceTo(driver, slot.GetPitLocation()) < stallRadius * stallRadius;
+    // The crew does not serve a stop that was asked for in the stall.
+    if (stop == PitStatus::stopped || (stop == PitStatus::approaching && atStall)) {
         driver.SetState(DriverState::waitingOnPitCrew);
         return false;
     }

@@ -80,7 +80,9 @@ void SelectSetupCompounds(VehiclePitState& pit, int front, int rear) {
     pit.CountCompoundChoices();
     for (int n = PitEntry::allTires; n <= PitEntry::lastTire; ++n) {
         PitMenuEntry& entry = pit.menu[size_t(n)];
-        const int choice = pit.FindCompoundChoice(n == PitEntry::frontTires ? front : rear, n);
+        const bool ofFront =
+            n == PitEntry::frontTires || n == PitEntry::firstTire || n == PitEntry::firstTire + 1;
+        const int choice = pit.FindCompoundChoice(ofFront ? front : rear, n);
         entry.Select(entry.shown ? std::max(choice, 1) : 0);
     }
 }

@@ -58,11 +58,18 @@ void RaceOn(VehicleScoring& scoring) {
     if (!extended && steward->lapLimit == scoring.laps + 1) WarnOfLastLap(scoring);
 }
 
+// Such laps are taken off again when the caution ends: they must not end the race for those who keep to it.
+bool HasLappedSafetyCar(const VehicleScoring& scoring) {
+    return scoring.IsFollowingSafetyCar() && scoring.GetFollowDistance() < -0.5f * field::LapLength();
+}
+
 }  // namespace
 
 void JudgeRaceLap(VehicleScoring& scoring, float crossingTime) {
     if (game->GetSessionPhase() == SessionPhase::over) {
         TakeChequeredFlag(scoring, crossingTime);
+    } else if (HasLappedSafetyCar(scoring)) {
+        RaceOn(scoring);
     } else if (IsOutOfTime(scoring, crossingTime) || scoring.laps >= steward->lapLimit) {
         TakeChequeredFlag(scoring, crossingTime);
         AddResultsStreamEntry(

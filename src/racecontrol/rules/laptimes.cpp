@@ -131,8 +131,10 @@ void CountLap(VehicleScoring& scoring, float elapsed, float crossingTime, int32_
         JudgeRaceLap(scoring, crossingTime);
     else
         JudgePracticeLap(scoring, crossingTime);
-    // Without a lap limit one lap is enough.
-    if (steward->lapLimit == noLapLimit || scoring.laps >= (steward->lapLimit + 1) / 2)
+    // Half of a race by time is a matter of the clock. In another session without a lap limit one lap is
+    // enough.
+    if (steward->lapLimit == noLapLimit ? !game->IsRaceSession()
+                                        : scoring.laps >= (steward->lapLimit + 1) / 2)
         steward->halfDistance = true;
 }
 
