@@ -117,8 +117,10 @@ std::string FindRivalFilter(const VehicleEntry& vehicle) {
 
 OpponentList GenerateOpponents(int wanted, std::span<const std::string> playerVehicles,
                                std::string_view filter) {
-    using List = FilteredVehicleList;  // one of all vehicles means those that race
-    if (filteredVehicles.Build(filter, List::excludeNoAI | List::excludePaceCar) == 0) {
+    using List = FilteredVehicleList;
+    // Who asks for all vehicles means those that race, but a series may be one of pace cars.
+    if (filteredVehicles.Build(filter, List::excludeNoAI | List::excludePaceCar) == 0 &&
+        filteredVehicles.Build(filter, List::excludeNoAI) == 0) {
         TRACE(1, "No vehicles exist that satisfy filter passed to GenerateOpponents");
         return {};
     }

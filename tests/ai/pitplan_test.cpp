@@ -44,6 +44,7 @@ struct PitPlanning : testing::Test {
         Flood(0);
         car.controlMode = aiKinematic;
         Plan(30);
+        steward->times.phaseEnd = neverTime;
         slot.scoring->laps = 10;
         slot.pitState->SetDriving();
         mate.pitState->SetDriving();
@@ -151,6 +152,8 @@ TEST_F(PitPlanning, AsksForAStopWhenThereIsAReason) {
         {"a tank now reaches the end", 50, YellowState::pitsOpen, [&] { slot.scoring->laps = 12; }, true},
         {"it would not save a stop", 75, YellowState::pitsOpen, [&] { slot.scoring->laps = 2; }, false},
         {"a worn tyre", 50, YellowState::none, [&] { car.wheels[2].treadGrip = 0.5f; }, true},
+        {"by its maker's measure", 50, YellowState::none,
+         [&] { car.wheels[2].treadGrip = 0.94f, driver.plan.pitThresholds[2] = 0.95; }, true},
         {"which lasts to the flag", 50, YellowState::none,
          [&] { car.wheels[2].treadGrip = 0.8f, slot.scoring->laps = 26; }, false},
         {"a lost wing", 50, YellowState::none, [&] { car.DetachPart(Vehicle::frontWingPart); }, true},

@@ -585,6 +585,8 @@ TEST(CareerSeason, EqualPointsGoByTheBetterFinishes) {
     finish(season.opponents[2], 9, {1, 3});
     const auto* rivals = season.opponents.data();
     EXPECT_THAT(season.GetStandings(), testing::ElementsAre(rivals + 2, rivals + 1, &season.player, rivals));
+    season.player.SeasonPoints = 9;
+    EXPECT_EQ(season.GetStandings()[0], &season.player) << "a shared title is his too";
 }
 
 TEST(CareerSeason, IsWonOverBothTracks) {

@@ -271,6 +271,15 @@ TEST_F(Grid, ASeasonWithoutQualifyingDrawsEachRacesGrid) {
     EXPECT_GT(poleSitters.size(), 5u);
 }
 
+TEST_F(Grid, ASeasonWithoutQualifyingGoesByThePractice) {
+    playerFile->SetGameMode(championshipMode);
+    Enter(4, SessionNumber::practice);
+    for (const int i : {1, 2, 3}) Score(i).bestLap = 70 - float(i);
+    game->SetRaceGridPlaces(SessionNumber::warmup);
+    steward->BuildStartingGrid();
+    EXPECT_THAT(Starters(), ElementsAre(3, 2, 1, 0));
+}
+
 TEST_F(Grid, WithoutQualifyingTheChosenPlaceAlsoCountsInTheFirstOfTwoRaces) {
     playerFile->Current().numRaceSessions.SetClamped(2);
     playerFile->startingPos.SetClamped(7);

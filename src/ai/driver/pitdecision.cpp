@@ -123,16 +123,18 @@ struct Situation {
                IsShortOfFuel();
     }
 
-    // In a race they have to win back the time of the stop until the flag.
+    // In a race they have to win back the time of the stop until the flag. Of worn tyres the maker's threshold
+    // has told that they are to be changed, so only the last minutes are too short for that.
     bool NeedsTyres() const {
-        constexpr float stopTime = 30;  // s that a stop costs
-        bool wanted = driver.plan.WantsOtherTyres(car.compound);
+        constexpr float stopTime = 30, gainByNew = 0.1f;  // s that a stop costs, share of a lap at most
+        const bool other = driver.plan.WantsOtherTyres(car.compound);
+        bool worn = false;
         for (size_t wheel = 0; wheel < car.wheels.size(); ++wheel)
-            wanted |= driver.plan.pitThresholds[wheel] > double(car.wheels[wheel].treadGrip);
-        if (!wanted || !game->IsRaceSession()) return wanted && lapsToGo > 2;
+            worn |= driver.plan.pitThresholds[wheel] > double(car.wheels[wheel].treadGrip);
+        if (!(worn || other) || !game->IsRaceSession()) return (worn || other) && lapsToGo > 2;
         const float lapTime = driver.estimates.predictedLapTime;
         const float laps = std::min(way, (steward->times.phaseEnd - field::Now()) / lapTime);
-        return laps * GetLossByTyres(driver) > stopTime;
+        return laps * std::max(GetLossByTyres(driver), worn ? gainByNew * lapTime : 0) > stopTime;
     }
 
     bool WantsStopUnderGreen() const {

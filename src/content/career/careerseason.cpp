@@ -234,8 +234,11 @@ std::vector<const SeasonDriverRecord*> CareerSeason::GetStandings() const {
         return places;
     };
     std::vector<const SeasonDriverRecord*> drivers = GetDrivers();
+    const float most =
+        (*std::ranges::max_element(drivers, {}, &SeasonDriverRecord::SeasonPoints))->SeasonPoints;
     std::ranges::stable_sort(drivers, [&](const SeasonDriverRecord* a, const SeasonDriverRecord* b) {
         if (a->SeasonPoints != b->SeasonPoints) return a->SeasonPoints > b->SeasonPoints;
+        if (most > 0 && a->SeasonPoints == most) return false;  // they share the title
         return listFinishes(*a) < listFinishes(*b);
     });
     return drivers;
@@ -244,7 +247,7 @@ std::vector<const SeasonDriverRecord*> CareerSeason::GetStandings() const {
 float CareerSeason::GetTeamPoints(std::string_view team) const {
     float points = 0;
     for (const SeasonDriverRecord* driver : GetDrivers())
-        if (ContainsNoCase(GetTeamNameForVehicle(*driver), team)) points += driver->SeasonPoints;
+        if (TextEqualNoCase(GetTeamNameForVehicle(*driver), team)) points += driver->SeasonPoints;
     return points;
 }
 

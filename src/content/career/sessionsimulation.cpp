@@ -1,6 +1,7 @@
 #include "content/career/sessionsimulation.h"
 
 #include "ai/driver/aidriver.h"
+#include "ai/path/aidatabase.h"
 #include "ai/path/drivenlap.h"
 #include "foundation/random.h"
 #include "game/events/raceevents.h"
@@ -60,6 +61,15 @@ bool Beats(const VehicleSlot& slot, const VehicleSlot& rival) {
 void CrossLine(VehicleScoring& score, float moment) {
     score.lapStart = std::max(0.f, moment);
     score.finishTime = moment - steward->times.phaseStart;
+}
+
+// s that a stop for fuel takes longer than the road beside the pits.
+float EstimateStopTime(float pace) {
+    constexpr float service = 13;
+    float lane = 0;  // m
+    for (const Waypoint& waypoint : aiDatabase->InUse())
+        if (waypoint.branchId == Waypoint::firstPitLane) lane = std::max(lane, waypoint.pitLaneDistance);
+    return service + std::max(lane / std::max(steward->rules.pitSpeedLimit, 1.f) - lane / pace, 0.f);
 }
 
 }  // namespace
@@ -156,7 +166,6 @@ void SessionSimulation::EndLap(VehicleSlot& slot) {
 
 // When the tank would not bring it round another time.
 void SessionSimulation::StopForFuel(VehicleSlot& slot, Lap& lap) const {
-    constexpr float stopTime = 25;  // s that it costs on the example's tracks
     const float perLap = slot.aiDriver->plan.fuelPerLap;
     lap.fuel -= perLap;
     float lapsToGo = float(lapLimit - slot.scoring->laps);
@@ -167,6 +176,7 @@ void SessionSimulation::StopForFuel(VehicleSlot& slot, Lap& lap) const {
     lap.fuel = slot.vehicle->fuelCapacity;
     ++slot.scoring->pitStops;
     slot.scoring->AddPitLap();
+    const float stopTime = EstimateStopTime(field::LapLength() / lap.time);
     lap.time += stopTime;
     lap.end += stopTime;
 }

@@ -49,6 +49,14 @@ void KeyByQualifying(Candidates& list) {
     for (Candidate& one : list) one.key = GetBestKey(one.weekend->qualifyingBests);
 }
 
+// A season's practice decides in place of qualifying, where anybody has a time from it.
+bool IsDrawnByLot(const Candidates& list) {
+    if (playerFile->Current().numQualSessions > 0) return false;
+    return game->GameMode() == grandPrixMode ||
+           (game->GameMode() == championshipMode &&
+            std::ranges::none_of(list, [](const Candidate& one) { return one.weekend->practiceBest > 0; }));
+}
+
 // The player gets the chosen place, but in a season nobody chooses; who starts ahead of it is drawn by lot.
 void KeyByChance(Candidates& list) {
     constexpr double aheadKey = 0, playerKey = 2, behindKey = 4;
@@ -68,9 +76,7 @@ void KeyByChance(Candidates& list) {
 void OrderByQualifying() {
     Candidates list = ListSlots();
     if (list.empty()) return;
-    const bool byChance = (game->GameMode() == grandPrixMode || game->GameMode() == championshipMode) &&
-                          playerFile->Current().numQualSessions == 0;
-    byChance ? KeyByChance(list) : KeyByQualifying(list);
+    IsDrawnByLot(list) ? KeyByChance(list) : KeyByQualifying(list);
     Sort(list);
     for (int place = 0; const Candidate& one : list) one.slot->gridNumber = ++place;
 }
