@@ -329,6 +329,18 @@ TEST(MenuFlow, GettingIntoTheCarEndsAReplayAtTheMonitor) {
     EXPECT_NE(cameraManager->GetViewType(), ViewType::swingman);
 }
 
+TEST(MenuFlow, WhoLeavesHisCarBeforeTheRaceHasBegunIsNotOutOfIt) {
+    for (const int32_t phase : {SessionPhase::pitsOpen, SessionPhase::green}) {
+        GameMenus menus;
+        DriveRace(menus);
+        game->SetSessionPhase(phase);
+        const VehicleScoring& scoring = *dynMan->GetPlayerSlot()->scoring;
+        GoToOptions(true);
+        menus.Wait(0.1f);
+        EXPECT_EQ(scoring.IsRunning(), phase == SessionPhase::pitsOpen);
+    }
+}
+
 TEST(MenuFlow, AnExitMenuThatIsOpenWhenDrivingEndsDoesNotWaitForTheNextTime) {
     GameMenus menus;
     menus.StartSession();

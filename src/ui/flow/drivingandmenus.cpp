@@ -111,7 +111,7 @@ void StartFormationLapIfDue() {
 
 void GiveUpRace(VehicleSlot* player, bool abandon) {
     if (!game->IsRaceSession() || game->GameMode() == replayMode) return;
-    if (abandon) {
+    if (abandon && IsSessionUnderway()) {
         if (player && player->scoring->finishStatus == runningVehicle) player->scoring->PostDNF();
     } else if (game->GameMode() != multiplayerMode && !playerFile->noRaceRestart) {
         options->requestedSession = game->GetSession();
@@ -183,8 +183,8 @@ void GoToOptions(bool abandon) {
         SetDrivingViews(false);
         forceFeedback->ResetEffects();
         VehicleSlot* player = GetActivePlayer();
-        const bool mayDriveOn =
-            !player || (player->scoring->IsRunning() && !(abandon && game->IsRaceSession()));
+        const bool mayDriveOn = !player || (player->scoring->IsRunning() &&
+                                            !(abandon && game->IsRaceSession() && IsSessionUnderway()));
         GiveUpRace(player, abandon);
         SetSoundServiceMode(true);
         puppetMaster->CloseAllEditors();
