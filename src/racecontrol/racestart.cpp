@@ -304,8 +304,9 @@ bool RaceStart::CanStartFromGrid() {
     int missing = 0, moving = 0;
     bool poleReady = false;
     for (VehicleSlot& slot : field::Slots()) {
-        // A retired vehicle stands in its garage and is not waited for.
-        if (!slot.scoring->IsRunning() || slot.scoring->CheckStart(false, false)) {
+        // Who has retired or waits in the pits will not come.
+        if (!slot.scoring->IsRunning() || field::IsInPitLane(slot) ||
+            slot.scoring->CheckStart(false, false)) {
             poleReady |= slot.scoring->place == 1;
             continue;
         }

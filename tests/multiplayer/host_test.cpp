@@ -252,8 +252,6 @@ TEST_F(NetHost, WhoHasLostHisLineInARaceDrivesInTheOneThatIsBegunAnew) {
 }
 
 TEST_F(NetHost, ARaceBeginsWhenTheTimeToGetReadyIsOver) {
-    constexpr float wait = 15;
-    mpFile->raceClientWait.SetClamped(int(wait));
     Guest& ada = rig.AddGuest("Ada");
     GoToRace();
     SayReady(ada);
@@ -261,7 +259,7 @@ TEST_F(NetHost, ARaceBeginsWhenTheTimeToGetReadyIsOver) {
         return steward->times.countdownStart < neverTime ||
                game->GetSessionPhase() == SessionPhase::formationLap;
     }));
-    EXPECT_NEAR(game->GetSimTime(), wait, 0.5);
+    EXPECT_NEAR(game->GetSimTime(), mpFile->raceClientWait.current, 0.5);
 }
 
 TEST_F(NetHost, WhoJoinsUnderCautionHearsOfTheGridTheSafetyCarAndTheLapsThatItHasAdded) {

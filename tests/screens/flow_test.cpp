@@ -329,9 +329,10 @@ TEST(MenuFlow, GettingIntoTheCarEndsAReplayAtTheMonitor) {
     EXPECT_NE(cameraManager->GetViewType(), ViewType::swingman);
 }
 
-TEST(MenuFlow, WhoLeavesHisCarBeforeTheRaceHasBegunIsNotOutOfIt) {
+TEST(MenuFlow, WhoLeavesHisCarInTheReconnaissanceLapsIsNotOutOfTheRace) {
     for (const int32_t phase : {SessionPhase::pitsOpen, SessionPhase::green}) {
         GameMenus menus;
+        playerFile->mode[grandPrixMode].reconnaissance.SetClamped(1);
         DriveRace(menus);
         game->SetSessionPhase(phase);
         const VehicleScoring& scoring = *dynMan->GetPlayerSlot()->scoring;

@@ -109,10 +109,19 @@ void StartFormationLapIfDue() {
 
 // --- to the menus ---------------------------------------------------------------------------------
 
+// In the reconnaissance laps he may look after his setup, and online he may have to wait for long. Elsewhere
+// who leaves the car on the grid means to give up.
+bool MayComeBackToRace() {
+    const int32_t phase = game->GetSessionPhase();
+    return IsNetworkGame() ? phase < SessionPhase::green && phase != SessionPhase::formationLap
+                           : phase <= SessionPhase::pitsOpen && playerFile->Current().reconnaissance != 0;
+}
+
 void GiveUpRace(VehicleSlot* player, bool abandon) {
     if (!game->IsRaceSession() || game->GameMode() == replayMode) return;
-    if (abandon && IsSessionUnderway()) {
-        if (player && player->scoring->finishStatus == runningVehicle) player->scoring->PostDNF();
+    if (abandon) {
+        if (player && player->scoring->finishStatus == runningVehicle && !MayComeBackToRace())
+            player->scoring->PostDNF();
     } else if (game->GameMode() != multiplayerMode && !playerFile->noRaceRestart) {
         options->requestedSession = game->GetSession();
     }
@@ -184,7 +193,7 @@ void GoToOptions(bool abandon) {
         forceFeedback->ResetEffects();
         VehicleSlot* player = GetActivePlayer();
         const bool mayDriveOn = !player || (player->scoring->IsRunning() &&
-                                            !(abandon && game->IsRaceSession() && IsSessionUnderway()));
+                                            !(abandon && game->IsRaceSession() && !MayComeBackToRace()));
         GiveUpRace(player, abandon);
         SetSoundServiceMode(true);
         puppetMaster->CloseAllEditors();
