@@ -235,8 +235,8 @@ class PathReader {
         Floats("wp_pos", w.position);
         Floats("wp_perp", w.perpendicular);
         Floats("wp_normal", w.normal);
-        Floats("wp_width", w.roadLeft, w.roadRight, w.wallLeft, w.wallRight);
-        if (Floats("wp_dwidth", w.wallLeft, w.wallRight, w.cutLeft, w.cutRight)) {
+        const bool hasWidth = Floats("wp_width", w.roadLeft, w.roadRight, w.wallLeft, w.wallRight);
+        if (Floats("wp_dwidth", w.wallLeft, w.wallRight, w.cutLeft, w.cutRight) || hasWidth) {
             w.cutEdgeLeft = w.roadLeft + w.cutLeft;
             w.cutEdgeRight = w.roadRight + w.cutRight;
         }

@@ -117,7 +117,9 @@ float SlowestAround(AIDatabase& path, const Profile& profile, Waypoint& middle) 
     return slowest;
 }
 
+// Each car of each session does it, and together they would move the line off the road.
 void NudgeLine(AIDatabase& path, const Profile& profile, Waypoint& waypoint) {
+    constexpr float halfCar = 1;  // m
     const auto moveTo = [&](float lateral) {
         waypoint.lines[profile.line].lateral = lateral;
         waypoint.UpdateLinePoints();
@@ -127,6 +129,8 @@ void NudgeLine(AIDatabase& path, const Profile& profile, Waypoint& waypoint) {
     float best = SlowestAround(path, profile, waypoint), kept = original;
     for (int step = 0; step < 10; ++step) {
         const float tried = original - 0.045f + 0.01f * float(step);
+        if (tried < original ? tried < halfCar - waypoint.roadLeft : tried > waypoint.roadRight - halfCar)
+            continue;
         moveTo(tried);
         if (const float speed = SlowestAround(path, profile, waypoint); speed > best)
             best = speed, kept = tried;
