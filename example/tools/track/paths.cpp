@@ -136,6 +136,8 @@ void WriteWaypoints(SmartFile& file, const TrackLine& track) {
     const std::vector<Waypoint> waypoints = MakeWaypoints(track);
     file.Printf("[Waypoint]\ntrackstate=%d\ndrivinglines=%d\nLeftHandedPits=0\n", state, track.drivingLines);
     file.Printf("AIRange=(%.2f)\n", track.aiRange);
+    // With more, opponents above 100 % would be faster than the car can be.
+    file.Printf("BestAdjust=(1.02)\n");
     // Talent tells in the bends, also where the AI races side by side: no car reaches its top speed there.
     file.Printf("AISpec=(0,0,1,0)\n");
     file.Printf("teleportwp=(%d)\n", int((track.length - teleportStart) / spacing));
