@@ -2,6 +2,7 @@
 #include "ai/driver/driving.h"
 #include "foundation/keyvalue.h"
 #include "multiplayer/netcomm.h"
+#include "racecontrol/rules/chequeredflag.h"
 #include "racecontrol/rulesession.h"
 #include "racecontrol/safetycar.h"
 #include "racecontrol/trackorder.h"
@@ -292,6 +293,22 @@ TEST(FormationRules, WhoPassesJustBeforeTheFinishHasNotLappedTheField) {
         session.Step();
         EXPECT_EQ(session.Scoring().laps, lapped ? 4 : 5);
         EXPECT_FALSE(lapped && session.Scoring().penalties.IsEmpty());
+    }
+}
+
+TEST(FormationRules, WhoLapsTheFieldUnderCautionDoesNotEndTheRaceForIt) {
+    for (const bool lapped : {true, false}) {
+        RuleSession session;
+        session.StartRace(1, 6);
+        session.Put(5, 15), session.Put(35, 15, 1);
+        VehicleScoring& scoring = session.Scoring();
+        scoring.phase = RacePhase::followingSafetyCar;
+        scoring.laps = 6;
+        scoring.cautionLaps = lapped;
+        trackOrder.Clear();
+        trackOrder.Add(session.Slot(1), 1), trackOrder.Add(session.Slot(), 2);
+        JudgeRaceLap(scoring, field::Now());
+        EXPECT_EQ(game->GetSessionPhase() == SessionPhase::over, !lapped);
     }
 }
 
