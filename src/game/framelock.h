@@ -17,8 +17,8 @@ class FrameLock {
     const bool outermost;
 };
 
-// Main thread, with no lock of a component held. Around what waits for the screen, the clock or a person: the
-// steps go on meanwhile, also when a dialogue's own loop has got here from within a `FrameLock`.
+// Lets the steps go on while the main thread waits for the screen, the clock or a person, also when a
+// dialogue's own loop has got here from within a `FrameLock`. The caller holds no component's lock.
 class FrameUnlock {
   public:
     FrameUnlock();

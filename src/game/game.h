@@ -19,6 +19,7 @@
 
 #include "foundation/engineerror.h"
 #include "game/gatedlock.h"
+#include "racecontrol/sessiontypes.h"
 
 struct GameState {
     enum : int32_t { Enter = 1, Setup, Init, Restart, Run, Post, Exit };
@@ -100,9 +101,8 @@ class Game : public GameComponent {
     int32_t instanceNumber = 0;  // of this process, by chance: for the names of working files
 
     // --- the session ------------------------------------------------------------------------------
-    // 0 test day, 1-4 practice, 5-8 qualifying, 9 warm-up, 10-13 race.
-    int32_t GetSession() const { return session; }
-    bool IsRaceSession() const { return session >= 10; }
+    int32_t GetSession() const { return session; }  // `SessionNumber`
+    bool IsRaceSession() const { return session >= SessionNumber::race; }
     static std::string_view GetSessionKey(int32_t session);          // "Practice1"
     static std::string_view GetSessionDisplayName(int32_t session);  // "Practice 1"
     int32_t GetSessionPhase() const { return phase; }
@@ -129,7 +129,7 @@ class Game : public GameComponent {
     bool ArePluginsReady() const { return pluginsReady; }
     void DelayPluginReadiness(double untilSimTime) { pluginReadyTime = untilSimTime; }
 
-    // Loads a mod by its file name or description.
+    // Loads a mod by its file name or description. No session may be loaded: its vehicles use the mod's data.
     [[nodiscard]] bool LoadMod(std::string_view mod, std::string_view version = {},
                                std::string_view season = {}, bool full = true);
     void LoadStartMod();  // the profile's, with its track and vehicle, or others in their place

@@ -8,6 +8,7 @@
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/contentfaults.h"
 #include "foundation/directoryscan.h"
+#include "foundation/expect.h"
 #include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
 #include "foundation/masmanager.h"
@@ -100,6 +101,7 @@ void TakeUpCareer(std::string_view oldMod) {
 void Game::UnloadTalent() { talentTree.RemoveSourcesEnding(talentExtension); }
 
 bool Game::LoadMod(std::string_view mod, std::string_view version, std::string_view season, bool full) {
+    Expect(!IsRunning());
     std::unique_ptr<FoundMod> found = FindMod(mod, version);
     if (!found) {
         TRACE(1, "Cannot find the mod \"%s\" %s", std::string(mod).c_str(), std::string(version).c_str());
