@@ -16,6 +16,8 @@ TEST(SceneFileReader, ReadsLinesAndValues) {
         "\n"
         "POS=(1.5, -2 ,3) Name=\"c:\\a b\"\n"
         "Size=100\n"
+        "SearchPath = \"Cars (1, 2)\\a  b\\\"\n"
+        "SearchPath=Cars (1, 2)\\a  b\\\n"
         "}\n"
         "a last line without an end");
     ASSERT_EQ(SceneFileReader::blockStart, reader.ReadLine());
@@ -30,6 +32,12 @@ TEST(SceneFileReader, ReadsLinesAndValues) {
     int number = -1;
     EXPECT_TRUE(reader.ReadInts("SIZE", number));
     EXPECT_EQ(0, number) << "single numbers stand in parentheses: the first character is skipped";
+    for (int i = 0; i < 2; ++i) {
+        std::string path;
+        ASSERT_EQ(SceneFileReader::content, reader.ReadLine());
+        EXPECT_TRUE(reader.ReadQuoted("SEARCHPATH", path));
+        EXPECT_EQ(path, "Cars (1, 2)\\a  b\\");
+    }
     EXPECT_EQ(SceneFileReader::blockEnd, reader.ReadLine());
     EXPECT_EQ(SceneFileReader::endOfFile, reader.ReadLine());
 }

@@ -68,7 +68,7 @@ void SceneFileReader::SkipBlock() {
 }
 
 SceneFileReader::Kind SceneFileReader::Normalize(std::string_view raw) {
-    raw = TrimBlanks(raw.substr(0, raw.find("//")));
+    raw = written = TrimBlanks(raw.substr(0, raw.find("//")));
     if (raw.empty()) return empty;
 
     // Keys in upper case, values as written, and no blanks around "=" and after ",".
@@ -125,7 +125,7 @@ bool SceneFileReader::ReadQuoted(std::string_view key, std::string& out, char se
     const size_t at = line.find(separator);
     if (at == std::string::npos || !TextEqualNoCase(std::string_view(line).substr(0, at), key)) return false;
     known.push_back(0);
-    std::string_view text = std::string_view(line).substr(at + 1);
+    std::string_view text = TrimBlanks(written.substr(written.find(separator) + 1));
     if (text.starts_with('"')) text.remove_prefix(1);
     out = text.substr(0, text.find('"'));
     return true;

@@ -29,7 +29,7 @@ class SceneFileReader {
     [[nodiscard]] bool FindKey(std::string_view key);
     [[nodiscard]] bool FindSingleKey(std::string_view key);
     std::string_view Value() const { return value; }
-    // The text of the line's first key up to the next double quote.
+    // The text of the line's first key up to the next double quote, with all its blanks.
     [[nodiscard]] bool ReadQuoted(std::string_view key, std::string& out, char separator = '=');
 
     // KEY=(a,b,c) or KEY=WORD: its elements in upper case; empty when the key is absent.
@@ -63,5 +63,6 @@ class SceneFileReader {
     size_t position = 0;
     int lineNumber = 0;
     std::string line;
+    std::string_view written;  // the line without comment and outer blanks
     std::string_view value;
 };
