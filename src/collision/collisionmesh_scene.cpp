@@ -203,6 +203,17 @@ void CollisionMesh::BuildMoving(TriangleMeshBuilder& builder, uint32_t checksum)
     ComputeContentChecksum();
 }
 
+// A sheet, such as the board of a sign.
+static bool IsFlat(const TriangleMeshBuilder& builder) {
+    constexpr double evenness = 0.001;  // m
+    const auto& corners = builder.Corners();
+    const auto at = [&](int k) { return corners[builder.Triangles()[0].corners[k]].position; };
+    const Vec3d origin = at(0), normal = Cross(at(2) - origin, at(1) - origin).Normalized();
+    return std::ranges::all_of(corners, [&](const auto& corner) {
+        return std::fabs(Dot(corner.position - origin, normal)) < evenness;
+    });
+}
+
 void CollisionMesh::BuildFromInstances(uint32_t vertexBudget, double tolerance, CollisionBuildKind kind,
                                        Instance& instance) {
     TriangleMeshBuilder builder;
@@ -211,6 +222,9 @@ void CollisionMesh::BuildFromInstances(uint32_t vertexBudget, double tolerance, 
         Clear();
         if (kind == CollisionBuildKind::ShadowCasters) return;
         checksum = AddSupportHull(builder, instance);
+    } else if (kind == CollisionBuildKind::Track && IsFlat(builder)) {
+        builder = {};  // it would fall through whatever it lands on with its back
+        AddSupportHull(builder, instance);
     }
     // A mesh that was made for collisions alone is simple enough already.
     const bool simplified = std::any_of(instance.meshes.begin(), instance.meshes.end(), [](const auto& mesh) {

@@ -32,9 +32,15 @@ void CollisionMesh::DrapeLayers() {
         ground.push_back(&triangle);
         triangle.flags &= uint8_t(~CollisionTriangleAttributes::ground);
     }
+    // What a layer shares with ground beside it stays: that ground would rise with it, more with each
+    // triangle.
+    std::vector<bool> fixed(vertices.size());
+    for (const CollisionTriangle& triangle : triangles)
+        if (triangle.IsGround())
+            for (const uint32_t corner : triangle.vertices) fixed[corner] = true;
     for (CollisionTriangle* triangle : layers) {
         const TerrainMaterial& terrain = *GetTerrain(*triangle);
-        DrapeTriangle(*triangle, double(terrain.onTop), double(terrain.sink));
+        DrapeTriangle(*triangle, double(terrain.onTop), double(terrain.sink), fixed);
     }
     for (CollisionTriangle* triangle : ground) triangle->flags |= CollisionTriangleAttributes::ground;
 }
@@ -44,7 +50,8 @@ double CollisionMesh::HorizontalDistanceOutside(const CollisionTriangle& triangl
     return std::max({DistanceBeside(a, b, point), DistanceBeside(b, c, point), DistanceBeside(c, a, point)});
 }
 
-void CollisionMesh::DrapeTriangle(CollisionTriangle& triangle, double lift, double offset) {
+void CollisionMesh::DrapeTriangle(CollisionTriangle& triangle, double lift, double offset,
+                                  const std::vector<bool>& fixed) {
     constexpr double reach = 0.15;  // m, above and below
     const auto findGround = [&](const Vec3d& point, double& height) {
         const GroundHit hit = FindGround(point, reach);
@@ -54,8 +61,10 @@ void CollisionMesh::DrapeTriangle(CollisionTriangle& triangle, double lift, doub
     };
     double height = 0;
     for (const uint32_t corner : triangle.vertices)
-        if (findGround(vertices[corner].surface, height)) vertices[corner].surface.y = height;
+        if (!fixed[corner] && findGround(vertices[corner].surface, height))
+            vertices[corner].surface.y = height;
     for (int k = 0; k < 3; ++k) {
+        if (fixed[triangle.vertices[k]] && fixed[triangle.vertices[(k + 1) % 3]]) continue;
         const Vec3d middle = (GetCorner(triangle, k) + GetCorner(triangle, (k + 1) % 3)) * 0.5;
         if (findGround(middle, height)) triangle.SetEdgeBulge(k, height - middle.y);
     }

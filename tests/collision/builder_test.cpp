@@ -1,6 +1,8 @@
 // Filtering and simplifying meshes, and the tree of segments.
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "collision/mesh/segmenttree.h"
 #include "terrain.h"
 
@@ -51,6 +53,31 @@ TEST(Simplify, KeepsTheShape) {
         volume += Dot(corner(0), Cross(corner(2), corner(1))) / 6;
     }
     EXPECT_NEAR(volume, 2, 1e-6);
+}
+
+TEST(Simplify, LeavesAnOpeningWhereItIs) {
+    TriangleMeshBuilder builder;  // a cone without a floor
+    constexpr int sides = 16, rings = 6;
+    const auto point = [](int ring, int side) {
+        const double radius = 0.2 * ring / rings, angle = 2 * std::numbers::pi * (side % sides) / sides;
+        return Vec3d(radius * std::cos(angle), 0.5 - 0.5 * ring / rings, radius * std::sin(angle));
+    };
+    for (int ring = 0; ring < rings; ++ring)
+        for (int side = 0; side < sides; ++side) {
+            builder.AddTriangle(point(ring, side), point(ring + 1, side + 1), point(ring + 1, side));
+            if (ring > 0)
+                builder.AddTriangle(point(ring, side), point(ring, side + 1), point(ring + 1, side + 1));
+        }
+    builder.Simplify(50, 0.001);
+    EXPECT_LT(builder.Corners().size(), 51u);
+    Vec3d low(1, 1, 1), high = -low;
+    for (const auto& corner : builder.Corners())
+        for (int axis = 0; axis < 3; ++axis) {
+            low[axis] = std::min(low[axis], corner.position[axis]);
+            high[axis] = std::max(high[axis], corner.position[axis]);
+        }
+    EXPECT_LT((low - Vec3d(-0.2, 0, -0.2)).Length(), 0.03);
+    EXPECT_LT((high - Vec3d(0.2, 0.5, 0.2)).Length(), 0.03);
 }
 
 TEST(SegmentTree, FindsWhatPiercesATriangle) {

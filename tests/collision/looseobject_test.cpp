@@ -85,6 +85,27 @@ TEST(LooseObjects, FallAndComeToRest) {
     }
 }
 
+TEST(LooseObjects, ASignOfOneSheetComesToRestOnEitherSide) {
+    LooseTrack track;
+    track.SetGround(20, [](double x, double z) { return 0.05 * x + 0.03 * std::sin(3 * z); });
+    for (const char* name : {"SIGN1", "SIGN2"}) {
+        Instance& sign = *track.world.scene.CreateEmptyInstance(name, Instance::moveable);
+        sign.AddMesh(MakePrimitive(Scene::quad))->flags |= Mesh::collisionTarget;
+        sign.SetPosition({name[4] == '1' ? -3.f : 3.f, 1.5f, 0});
+    }
+    LoadCollisionObjects();
+    for (int i = 0; i < 2; ++i) {
+        CollisionObject& sign = *collisionObjects.Find(ObjectKind::sign, i);
+        track.Release(sign, 0, sign.loose->position, {}, {i == 0 ? 0.5f : -0.5f, 0, 0});
+    }
+    track.Run(5);
+    for (int i = 0; i < 500; ++i) {
+        track.Pass();
+        for (int k = 0; k < 2; ++k)
+            ASSERT_LT(collisionObjects.Find(ObjectKind::sign, k)->loose->body.velocity.Length(), 0.3) << i;
+    }
+}
+
 // Where a car has pressed it, below the shell that carries it.
 TEST(LooseObjects, ComeUpFromUnderTheGround) {
     LooseTrack track;

@@ -56,7 +56,7 @@ TEST(CollisionQueries, LayersAreLaidOntoTheGround) {
     MakeGround(mesh, builder);
     for (CollisionTriangle& triangle : mesh.triangles) {
         if (triangle.IsGround()) continue;
-        mesh.DrapeTriangle(triangle, 0.01, 0.002);
+        mesh.DrapeTriangle(triangle, 0.01, 0.002, std::vector<bool>(mesh.vertices.size()));
         for (int k = 0; k < 3; ++k) {
             const Vec3d& corner = mesh.GetCorner(triangle, k);
             EXPECT_DOUBLE_EQ(corner.y, corner.z == 2 ? 0.3 : 0.012);  // too far above: it stays

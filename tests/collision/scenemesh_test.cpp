@@ -83,6 +83,29 @@ TEST(SceneMesh, ComesFromItsCacheWhileThatFits) {
     EXPECT_TRUE(isRebuilt()) << "nobody knows how old the terrain is";
 }
 
+TEST(SceneMesh, ALayerLiesOnTheGroundAndDoesNotLiftTheRoadBesideIt) {
+    const LooseTrack track;
+    specialFX->materials.assign(2, {});
+    specialFX->materials[1].onTop = 0.02f;
+    TriangleMeshBuilder builder;
+    for (int i = 0; i < 4; ++i) {
+        AddQuad(builder, {-2, 0, 2.0 * i}, 2, 2);                      // road
+        AddQuad(builder, {0, 0, 2.0 * i}, 2, 2, GroundAttributes(1));  // gravel beside it,
+        AddQuad(builder, {0.5, -0.1, 2.0 * i}, 3, 2);                  // and what lies below that
+    }
+    CollisionMesh mesh;
+    MakeGround(mesh, builder);
+    mesh.DrapeLayers();
+    for (const CollisionTriangle& triangle : mesh.triangles)
+        for (int k = 0; k < 3; ++k) {
+            const Vec3d& corner = mesh.GetCorner(triangle, k);
+            const bool isLaid = triangle.surface == 1 && corner.x == 2;
+            if (isLaid || corner.x <= 0) {
+                EXPECT_NEAR(corner.y, isLaid ? -0.08 : 0, 1e-7);
+            }
+        }
+}
+
 TEST(SceneMesh, InstancesWithoutOneGetTheirHull) {
     LooseTrack track;
     Instance& box = track.AddBox("CONE1", {5, 0, 0}, {1, 2, 3});

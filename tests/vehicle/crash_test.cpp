@@ -365,7 +365,7 @@ TEST(Crash, WhatACarRunsOverStaysBehind) {
             if (!cone.IsActive()) ActivateCollisionObject(cone);
             ground.Put(car, {}, 28);
             ground.Drive(car, 0, 0.3, 0);
-            ground.Run(5);
+            ground.Run(8);  // it may fly ahead first
             EXPECT_GT((ground.Car(car).position - Vec3(body.position)).Length(), 20) << aside;
             ground.Put(car, {1000.f + 50 * float(car), 0, 0});
         }

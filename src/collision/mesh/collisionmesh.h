@@ -151,8 +151,10 @@ class CollisionMesh {
     // m outside the triangle seen from above, below 0 inside.
     [[nodiscard]] double HorizontalDistanceOutside(const CollisionTriangle& triangle,
                                                    const Vec3d& point) const;
-    // Lays a triangle onto the ground below it, `lift` + `offset` metres above.
-    void DrapeTriangle(CollisionTriangle& triangle, double lift, double offset);
+    // Lays a triangle onto the ground below it, `lift` + `offset` metres above, but for the `fixed` vertices.
+    void DrapeTriangle(CollisionTriangle& triangle, double lift, double offset,
+                       const std::vector<bool>& fixed);
+    void DrapeLayers();  // every surface with an ONTOP, onto the others
 
     // Appends what touches between the two, as they stand.
     static void CollectContacts(const CollisionMesh& first, const CollisionMesh& second,
@@ -169,7 +171,6 @@ class CollisionMesh {
     void AssignEdges(uint32_t triangle);
     bool ParseCache(std::string_view bytes);
     bool LoadFromCache(Scene& scene, const std::string& cacheFile, const TrackFiles& files);
-    void DrapeLayers();
     void BuildMoving(TriangleMeshBuilder& builder, uint32_t checksum);
 };
 

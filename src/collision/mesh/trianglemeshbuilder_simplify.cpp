@@ -58,6 +58,8 @@ class EdgeCollapser {
             for (const uint32_t t : Corner(i).triangles)
                 quadrics[i].AddPlane(builder.TriangleNormal(builder.triangles[t]).Normalized(),
                                      Corner(i).position);
+        for (uint32_t i = 0; i < edgeTriangles.size(); ++i)
+            if (edgeTriangles[i].size() == 1) HoldBorder(i);
         for (uint32_t i = 0; i < candidates.size(); ++i) UpdateCandidate(i);
     }
 
@@ -75,6 +77,29 @@ class EdgeCollapser {
 
     TriangleMeshBuilder::Vertex& Corner(uint32_t i) { return builder.corners.vertices[i]; }
 
+    struct Edge {
+        uint32_t a, b;  // corners, in the triangle's order
+    };
+    Edge FindEdge(const Triangle& triangle, uint32_t midpoint) const {
+        const int k =
+            int(std::find(triangle.midpoints, triangle.midpoints + 2, midpoint) - triangle.midpoints);
+        return {triangle.corners[k], triangle.corners[(k + 1) % 3]};
+    }
+
+    // The plane that stands on the triangle along its edge. Leaving it is dear: a border stays where it is.
+    void AddBorder(Quadric& quadric, const Triangle& triangle, const Edge& edge) {
+        constexpr double weight = 10;
+        const Vec3d &a = Corner(edge.a).position, &b = Corner(edge.b).position;
+        quadric.AddPlane(Cross(b - a, builder.TriangleNormal(triangle)).Normalized() * weight, a);
+    }
+
+    // Its corners remember it. Otherwise the edges that lead away from an opening would shrink the shape.
+    void HoldBorder(uint32_t midpoint) {
+        const Triangle& triangle = builder.triangles[edgeTriangles[midpoint][0]];
+        const Edge edge = FindEdge(triangle, midpoint);
+        for (const uint32_t corner : {edge.a, edge.b}) AddBorder(quadrics[corner], triangle, edge);
+    }
+
     void DropCandidate(uint32_t midpoint) {
         if (candidates[midpoint].present) queue.erase({candidates[midpoint].cost, midpoint});
         candidates[midpoint].present = false;
@@ -85,19 +110,13 @@ class EdgeCollapser {
         const IndexList& users = edgeTriangles[midpoint];
         if (users.empty()) return;
         const Triangle& triangle = builder.triangles[users[0]];
-        const int k =
-            int(std::find(triangle.midpoints, triangle.midpoints + 2, midpoint) - triangle.midpoints);
+        const Edge edge = FindEdge(triangle, midpoint);
         CollapseCandidate& candidate = candidates[midpoint];
-        candidate.endA = triangle.corners[k];
-        candidate.endB = triangle.corners[(k + 1) % 3];
+        candidate.endA = edge.a, candidate.endB = edge.b;
         const Vec3d &a = Corner(candidate.endA).position, &b = Corner(candidate.endB).position;
         Quadric quadric = quadrics[candidate.endA];
         quadric += quadrics[candidate.endB];
-        if (users.size() == 1) {  // a border should stay where it is
-            constexpr double borderWeight = 10;
-            const Vec3d outward = Cross(b - a, builder.TriangleNormal(triangle)).Normalized();
-            quadric.AddPlane(outward * borderWeight, a);
-        }
+        if (users.size() == 1) AddBorder(quadric, triangle, edge);
         const Vec3d middle = (a + b) * 0.5;
         candidate.position = middle;
         candidate.cost = quadric.At(middle);

@@ -351,15 +351,19 @@ void MeetVehicle(CollisionObject& entry, CollisionObject& other) {
     }
 }
 
-// What a vehicle has run over would else stay caught under it, or in its bodywork.
+// What a vehicle has run over would else stay caught under it, or in its bodywork, and what lies before the
+// nose of a fast one would be pushed along for good.
 bool IsLeftBehind(const Vehicle& vehicle, LooseObjectBody& loose) {
     constexpr int dragged = 25;                  // passes
     constexpr double edge = 0.1, outward = 1.2;  // m, and the share of the extents that reach to the tyres
+    constexpr double fast = 10, ahead = 0.5;     // m/s, m
     const pmRigidBody& body = vehicle.collision->rigidBody;
     const Vec3d place = body.orientation.TransposeTimes(loose.body.position - body.position);
     const auto& reach = vehicle.extents;
-    const bool isBelow = place.z > edge - double(reach.front) && place.z < double(reach.rear) - edge &&
-                         place.x < double(reach.left) * outward && -place.x < double(reach.right) * outward;
+    const bool isPushed = place.y < 0 && body.velocity.LengthSquared() > fast * fast;
+    const bool isBelow = place.z > (isPushed ? -ahead : edge) - double(reach.front) &&
+                         place.z < double(reach.rear) - edge && place.x < double(reach.left) * outward &&
+                         -place.x < double(reach.right) * outward;
     if (!isBelow) {
         if (loose.below == &vehicle) loose.below = nullptr;
         return false;
