@@ -99,6 +99,22 @@ TEST(ConstructionTest, MirroredPliesRunTheOtherWay) {
     EXPECT_EQ(model.nodes[2].plies[1].angle, 0);
 }
 
+TEST(ConstructionTest, ThePlyAnglesOfACrossedBeltMayHaveEitherSign) {
+    const auto stiffness = [](double angle) {
+        QuasiStaticTireModel model(false);
+        for (TireNode& node : model.nodes)
+            for (TirePly& ply : node.plies) ply.angle = angle * pi / 180;
+        model.BuildMesh();
+        std::array<double, CordSpring::directions> springs;
+        for (size_t d = 0; d < springs.size(); ++d) springs[d] = model.nodes[15].cords[d].stiffness;
+        return springs;
+    };
+    for (const auto& [angle, usual] : {std::pair(-22, 158), {202, 22}, {-180, 0}}) {
+        const auto found = stiffness(angle), expected = stiffness(usual);
+        for (size_t d = 0; d < found.size(); ++d) EXPECT_NEAR(found[d], expected[d], 1e-6 * found[0]);
+    }
+}
+
 class SmallTireTest : public testing::Test {
   protected:
     void SetUp() override {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "../collision/terrain.h"
+#include "foundation/smartfile.h"
 #include "support/dataroot.h"
 #include "tirerig.h"
 #include "world/specialfx.h"
@@ -104,6 +105,33 @@ TEST(RigidRingTest, ALockedWheelSmokesAndGetsAFlatSpot) {
     std::ranges::sort(worn);
     EXPECT_GT(worn.back(), 0.1);
     EXPECT_LT(worn[55], 0.005);
+}
+
+TEST(RigidRingTest, OnlyTheTreadItselfNeedsDepthToWear) {
+    const DataRoot root;
+    const std::string text = *ReadTextFile(ExampleCarFile("wren_front.tgm"));
+    const struct {
+        const char *from, *depth;
+        bool rolls;
+    } cases[] = {{"TreadDepth=0.0", "0", false},      // nowhere
+                 {"TreadDepth=0.002", "0", true},     // none on the shoulders
+                 {"TreadDepth=0.0", "0.011", true}};  // as thick as the tyre
+    for (const auto& [from, depth, rolls] : cases) {
+        std::string changed = text;
+        for (size_t at = 0; (at = changed.find(from, at)) != std::string::npos; ++at)
+            changed.replace(at, changed.find('\n', at) - at, std::string("TreadDepth=") + depth);
+        root.Write("own.tgm", changed);
+        TireRig rig(140000, 353, "own.tgm");
+        ASSERT_EQ(rig.tire.IsLoaded(), rolls) << root.ReadTrace();
+        if (!rolls) continue;
+        rig.speed = 30;
+        rig.Load(3000);
+        rig.slipAngle = 4 * degree;
+        rig.Run(3);
+        EXPECT_NEAR(rig.tire.GetReadings().treadTemperatures[1], 353, 60) << from;
+        EXPECT_LT(rig.tire.GetNodeSample(3).worn, 0.1) << from;
+    }
+    EXPECT_NE(root.ReadTrace().find("needs a TreadDepth"), std::string::npos);
 }
 
 TEST(RigidRingTest, TheGasFollowsTheCarcassAndItsPressureTheGas) {

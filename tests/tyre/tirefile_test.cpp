@@ -57,6 +57,29 @@ TEST(TireFileTest, NewLookupDataLeavesTheRestAndABackup) {
         written.starts_with(SmallTireText() + "[Other]\nKey=1 // mine\n[LookupData]\nVersion=1.101\nBin="));
 }
 
+TEST(TireFileTest, AProfileMayBeginAtEitherBead) {
+    const TempFolder folder;
+    const auto measure = [&](const std::string& text) {
+        folder.Write("a.tgm", text);
+        QuasiStaticTireModel model(false);
+        EXPECT_TRUE(model.ReadFile("a.tgm"));
+        model.BuildMesh();
+        return std::pair(model.CavityVolume(false), model.nodes[1].cords[1].stiffness);
+    };
+    std::string text = SmallTireText();
+    const auto replace = [&text](std::string_view from, std::string_view to) {
+        for (size_t at; (at = text.find(from)) != std::string::npos;) text.replace(at, from.size(), to);
+    };
+    replace("PlyParams=(90,0.0005,3)", "PlyParams=(30,0.0005,2)");
+    const auto usual = measure(text);
+    for (const char* x : {"0.09,", "0.105,", "0.08,"})
+        replace(std::string("Geometry=(") + x, std::string("GEOMETRY=(-") + x);
+    const auto turned = measure(text);
+    EXPECT_GT(usual.first, 0);
+    EXPECT_NEAR(turned.first, usual.first, 1e-9);
+    EXPECT_NEAR(turned.second, usual.second, 1e-6 * usual.second);
+}
+
 TEST(TireFileTest, TakesOnlyWholeLinesOfItsSections) {
     const TempFolder folder;
     folder.Write(

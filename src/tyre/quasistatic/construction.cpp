@@ -31,6 +31,11 @@ double AngleCrossingFraction(double angle, double start, double reference) {
     return from == 0 && to == 0 ? 0.5 : from / (from - to);
 }
 
+void TirePly::TurnRound() {
+    if (angle != 0) angle = pi - angle;
+    flags = uint8_t((flags & ~3) | (flags & 1) << 1 | (flags & 2) >> 1);
+}
+
 QuasiStaticTireModel::Angles QuasiStaticTireModel::NodeAngles(size_t node) const {
     const auto from = [&](size_t other) {
         return std::atan2(nodes[node].outer.y - nodes[other].outer.y,
@@ -67,10 +72,7 @@ void QuasiStaticTireModel::MirrorNodes(bool complementPlyAngles) {
         TireNode image = nodes[i];
         image.outer.x = -image.outer.x;
         if (complementPlyAngles)
-            for (TirePly& ply : image.plies) {
-                if (ply.angle != 0) ply.angle = pi - ply.angle;
-                ply.flags = uint8_t((ply.flags & ~3) | (ply.flags & 1) << 1 | (ply.flags & 2) >> 1);
-            }
+            for (TirePly& ply : image.plies) ply.TurnRound();
         nodes.push_back(std::move(image));
     }
 }

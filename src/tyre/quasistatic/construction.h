@@ -38,6 +38,8 @@ struct TirePly {
     double thickness = 0;  // m
     uint8_t flags = towardsPrevious | towardsNext;
     MaterialTable material;
+
+    void TurnRound();  // as the nodes' order is
 };
 
 // The cords between a point and one of its eight neighbours in the layer. Direction 0 leads to the next

@@ -44,17 +44,21 @@ void QuasiStaticTireModel::BuildCords() {
                 fan[d] = RestPosition(section, nodes[other].inner) - RestPosition(0, node.inner);
             node.cords[d].restLength = fan[d].Length();
         }
-        for (const TirePly& ply : node.plies)
+        for (const TirePly& ply : node.plies) {
+            // Cords run both ways: an angle below 0 or above 180 degrees means the same as one between them.
+            const bool isUsual = ply.angle >= 0 && ply.angle <= pi;
+            const double angle = isUsual ? ply.angle : ply.angle - pi * std::floor(ply.angle / pi);
             for (const size_t first : {0, 4}) {
                 if (!(ply.flags & (first == 0 ? TirePly::towardsNext : TirePly::towardsPrevious))) continue;
                 const std::array<double, 5> angles = HalfFanAngles(node, first);
                 size_t i = 0;
-                while (i < 3 && ply.angle >= angles[i + 1]) ++i;
-                const double t = (ply.angle - angles[i]) / (angles[i + 1] - angles[i]);
+                while (i < 3 && angle >= angles[i + 1]) ++i;
+                const double t = (angle - angles[i]) / (angles[i + 1] - angles[i]);
                 const size_t before = first + i, after = (before + 1) % fan.size();
                 AddPlyToSpring(n, ply, before, (1 - t) * StripWidth(fan, before));
                 AddPlyToSpring(n, ply, after, t * StripWidth(fan, after));
             }
+        }
     }
 }
 

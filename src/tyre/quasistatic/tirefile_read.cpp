@@ -32,6 +32,7 @@ class TireFileReader {
                 NextLine();
             }
         }
+        OrderProfile();
         LimitMesh();
     }
 
@@ -138,6 +139,15 @@ class TireFileReader {
             model.MirrorNodes(complement != 0);
         else
             file.Report("Too many nodes to mirror");
+    }
+
+    // Its outside is found by its direction: from the bead at the greater x.
+    void OrderProfile() {
+        std::vector<TireNode>& nodes = model.nodes;
+        if (nodes.empty() || nodes.front().outer.x >= nodes.back().outer.x) return;
+        std::ranges::reverse(nodes);
+        for (TireNode& node : nodes)
+            for (TirePly& ply : node.plies) ply.TurnRound();
     }
 
     void LimitMesh() {

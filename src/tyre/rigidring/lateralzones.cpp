@@ -99,7 +99,7 @@ struct Slab {
 struct ColumnShape {
     const ZoneSource* source = nullptr;
     double innerLength = 0, outerLength = 0, thickness = 0;  // m
-    double wearable = 0;
+    double carcass = 0, wearable = 0;
     std::array<Slab, 5> layers{};
     std::array<double, 5> capacities{};  // J/K
 
@@ -107,11 +107,14 @@ struct ColumnShape {
     ColumnShape(const ZoneSource& zone, const RigidRingRealtimeParameters& p) : source(&zone) {
         const double arc = p.sizeMultiplier[1] * 2 * pi / ringAngles;
         innerLength = std::abs(zone.inner.y * arc), outerLength = std::abs(zone.outer.y * arc);
-        thickness = zone.carcassThickness + zone.treadDepth;
-        wearable = zone.treadDepth - p.thermalDepthAtSurface - p.thermalDepthBelowSurface;
+        constexpr double thinnest = 1e-5;  // m: a layer of nothing would get infinitely hot
+        const double warmed = p.thermalDepthAtSurface + p.thermalDepthBelowSurface;
+        carcass = std::max(zone.carcassThickness, thinnest);
+        wearable = std::max(zone.treadDepth - warmed, thinnest);
+        thickness = carcass + wearable + warmed;
         double height = 0;
-        const double depths[] = {zone.carcassThickness, wearable / 2, wearable / 2,
-                                 p.thermalDepthBelowSurface, p.thermalDepthAtSurface};
+        const double depths[] = {carcass, wearable / 2, wearable / 2, p.thermalDepthBelowSurface,
+                                 p.thermalDepthAtSurface};
         for (size_t i = 0; i < layers.size(); height += depths[i++]) {
             const TireMaterial& material = i == 0 ? zone.carcass : zone.tread;
             layers[i] = SlabAt(height + depths[i] / 2, depths[i]);
@@ -147,13 +150,13 @@ LateralZone DeriveZone(const ColumnShape& shape) {
     };
     const double rubber = source.tread.conductivity, depth = shape.wearable;
     const double g01 = conductance(shape.layers[0], source.carcassConductivity[1]);
-    const double g12 = conductance(shape.SlabAt(source.carcassThickness + depth / 2, depth), rubber);
+    const double g12 = conductance(shape.SlabAt(shape.carcass + depth / 2, depth), rubber);
     const double g23 = conductance(shape.layers[3], rubber), g34 = conductance(shape.layers[4], rubber);
     const auto [c0, c1, c2, c3, c4] = shape.capacities;
     return {.innerArea = shape.SlabAt(0).Area(),
             .area = shape.SlabAt(shape.thickness).Area(),
             .wearableDepth = depth,
-            .carcassMass = source.carcass.density * shape.layers[0].Area() * source.carcassThickness,
+            .carcassMass = source.carcass.density * shape.layers[0].Area() * shape.carcass,
             .carcassWarming = 1 / c0,
             .underWarming = 1 / c3,
             .surfaceWarming = 1 / c4,

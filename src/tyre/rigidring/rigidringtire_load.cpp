@@ -78,6 +78,10 @@ const char* RigidRingTire::TakeConstruction(const QuasiStaticTireModel& construc
     const ZoneSources sources = BuildLateralZones(construction);
     if (!(sources[1].outerWidth > 0)) return "its profile has no tread between RealtimeCamberLimit's angles";
     if (!(parameters.maxRadiusWithExtension > 0)) return "MaxRadiusWithExtension must be above 0";
+    const double warmed = parameters.thermalDepthAtSurface + parameters.thermalDepthBelowSurface;
+    for (size_t strip = 0; strip < treadStrips; ++strip)
+        if (!(sources[strip + 1].treadDepth > warmed))
+            return "its tread needs a TreadDepth above ThermalDepthAtSurface + ThermalDepthBelowSurface";
     heat.zones = DeriveLateralZones(sources, parameters);
 
     lookup = results;
