@@ -33,6 +33,13 @@ class ModelReader {
         std::string name;
         int positiveBody = -1, negativeBody = -1;
         Vec3d position, negativeEnd, axis;
+
+        bool TiesTheSame(const Record& other) const {
+            return joint == other.joint && hinge == other.hinge && bar == other.bar &&
+                   positiveBody == other.positiveBody && negativeBody == other.negativeBody &&
+                   position == other.position && (!bar || negativeEnd == other.negativeEnd) &&
+                   (!hinge || axis == other.axis);
+        }
     };
 
     bool NextLine();
@@ -144,7 +151,12 @@ bool ModelReader::ReadRecord(Record record) {
     if (record.hinge && record.axis.LengthSquared() == 0) return Fail("A hinge needs an axis");
     if (record.bar && record.position == record.negativeEnd)
         return Fail("The two ends of a bar are the same");
-    records.push_back(std::move(record));
+    // Held twice, the bodies would give the solver no answer.
+    if (std::ranges::any_of(records, [&](const Record& other) { return other.TiesTheSame(record); }))
+        TRACE(1, "Physics model %s, line %d: the section repeats another and is ignored", path.c_str(),
+              sectionLine);
+    else
+        records.push_back(std::move(record));
     return true;
 }
 

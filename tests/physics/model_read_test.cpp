@@ -68,6 +68,15 @@ TEST_F(ModelFile, NamesLinesThatItCannotUseWhole) {
     EXPECT_EQ(trace.Count("line 9 is ignored, since an empty line has ended its section"), 1);
 }
 
+TEST_F(ModelFile, ASectionThatStandsTwiceCountsOnce) {
+    const TraceCapture trace;
+    const std::string text = pendulum;
+    ASSERT_EQ(Load(text + "\n" + text.substr(text.find("[JOINT"))), 0);
+    EXPECT_EQ(model.RowCount(), 6);
+    EXPECT_EQ(trace.Count("line 16: the section repeats another"), 1);
+    EXPECT_EQ(trace.Count("line 19: the section repeats another"), 1);
+}
+
 TEST_F(ModelFile, FaultyFilesSayWhereAndLeaveNothing) {
     struct Case {
         const char *section, *message;

@@ -40,7 +40,8 @@ class Drive : public testing::Test {
 
 double Weight(const TestCar& car) {
     double mass = 0;
-    for (const pmModelBody& body : car.model.GetModel().bodies) mass += body.mass;
+    for (const pmModelBody& body : car.model.GetModel().bodies)
+        if (body.name != "DRIVER_HEAD") mass += body.mass;  // the car does not feel it
     return mass * gravity;
 }
 
@@ -265,6 +266,24 @@ TEST_F(Drive, TurnsAsFarAsItsLockAllows) {
         for (int i = 0; i <= 10; ++i) car.controls.steering = side * 0.1f * float(i), car.Run(0.05);
         EXPECT_GT(car.model.GetVelocity().Length(), 1);
     }
+}
+
+TEST_F(Drive, SteersAlsoWhenItsWishbonesHaveOtherNames) {
+    std::string text = *ReadWholeFile(ExampleCarFile("wren.pm"));
+    text.replace(text.find("fr_fore_lower"), 13, "fr_front_lower");
+    root.Write("own.pm", text);
+    const auto turn = [](const std::string& modelFile) {
+        TestCar car;
+        car.files.definition.physicsModelFile = modelFile;
+        EXPECT_TRUE(car.model.Build(car.files.setup, car.files.definition, ExampleCarGraphics()));
+        car.Place({0, 0, 0});
+        car.model.SetVelocity({0, 0, -15});
+        car.controls.steering = 0.2f;
+        car.Run(1.5);
+        return car.model.GetAngularVelocity().y;
+    };
+    const double usual = turn(ExampleCarFile("wren.pm"));
+    EXPECT_NEAR(turn("own.pm"), usual, 0.1 * std::fabs(usual));
 }
 
 TEST_F(Drive, TurnsWhereItIsSteered) {

@@ -14,7 +14,7 @@ double RearShare(const pmModel& model) {
     for (const pmModelBody& body : model.bodies) {
         if (body.name == "FL_WHEEL") front = body.position.z;
         if (body.name == "RL_WHEEL") rear = body.position.z;
-        if (body.name == "FUEL_TANK") continue;
+        if (body.name == "FUEL_TANK" || body.name == "DRIVER_HEAD") continue;
         mass += body.mass;
         moment += body.position.z * body.mass;
     }
@@ -48,7 +48,7 @@ TEST_F(Layout, WeighsAndBalancesTheCar) {
     double mass = 0;
     Vec3d centre;
     for (const pmModelBody& body : car.GetModel().bodies) {
-        if (body.name == "FUEL_TANK") continue;
+        if (body.name == "FUEL_TANK" || body.name == "DRIVER_HEAD") continue;
         mass += body.mass;
         centre += body.position * body.mass;
     }
@@ -89,6 +89,22 @@ TEST_F(Layout, WheelsCanBeMovedApart) {
     EXPECT_NEAR(Body("FL_WHEEL").position.x - Body("FR_WHEEL").position.x, 1.6, 1e-9);
     EXPECT_NEAR(Body("RL_WHEEL").position.z - Body("FL_WHEEL").position.z, 2.6, 1e-9);
     EXPECT_NEAR(Body("RR_WHEEL").position.z - Body("FR_WHEEL").position.z, 2.55, 1e-5);
+}
+
+TEST_F(Layout, ATrailingArmKeepsItsLengthWhereverTheWeightIs) {
+    std::string text = *ReadWholeFile(ExampleCarFile("wren.pm"));
+    const size_t bars = text.find("[BAR]\nname=rl_fore_upper");
+    text.replace(bars, text.find("// rear right") - bars,
+                 "[JOINT&HINGE]\nposbody=rl_spindle negbody=body pos=(0.70,0.30,0.75) axis=(1,0,0)\n\n");
+    root.Write("arm.pm", text);
+    for (const double rear : {0.5, 0.6}) {
+        car.BindModelBodies("arm.pm");
+        wren.setup.general[GarageSetup::CGRear].ResetTo(rear);
+        Build();
+        const pmModelJoint& arm = car.GetModel().joints[3];
+        const Vec3d way = arm.point - Body("RL_SPINDLE").position;
+        EXPECT_LT((way - Vec3d(0, 0, -0.5)).Length(), 1e-6) << rear;
+    }
 }
 
 TEST_F(Layout, CarsWithoutAModelAreRefused) {

@@ -243,7 +243,9 @@ class HighDetailVehicle::Layout {
             body.SetInertia({definition.wheels[size_t(i)].SpinInertia, body.inertia.y, body.inertia.z});
             wheel.UpdateBody();
             for (pmModelJoint& joint : car.model.joints)
-                if (joint.positiveBody == &body || joint.negativeBody == &body) joint.point += shift;
+                if (joint.positiveBody == &body || joint.negativeBody == &body ||
+                    (wheel.suspensionBody && joint.Connects(car.chassis, wheel.suspensionBody)))
+                    joint.point += shift;
             for (pmModelHinge& hinge : car.model.hinges)
                 if (hinge.positiveBody == &body || hinge.negativeBody == &body)
                     hinge.axis = body.orientation.Column(0);
@@ -280,6 +282,9 @@ class HighDetailVehicle::Layout {
         wheel.springOnChassis = upper - car.chassis->position;
         const double length = (lower - upper).Length();
         const Vec3d direction = (lower - upper).Normalized();
+        if (upper.y <= lower.y)
+            TRACE(1, "The spring of wheel %d carries nothing: PushrodBody is not above PushrodSpindle (%s)",
+                  i, definition.fileName.c_str());
 
         const double travel = definition.OldMotionRatio ? std::fabs(direction.y)
                                                         : MeasureTravelRatio(wheel, carrier, direction);
@@ -428,15 +433,17 @@ void HighDetailVehicle::SetupSteeringGeometry(const GarageSetup& setup, const Ve
         SteeringGear::Bar& steeringBar = steeringGear.bars[side];
         const pmModelBody* const upright = At(side).suspensionBody;
         if (!upright || !steeringBar.bar) continue;
+        steeringBar.restLength = (steeringBar.bar->positiveEnd - steeringBar.bar->negativeEnd).Length();
         const auto ends = GetEnds(*steeringBar.bar, chassis, upright);
         const Vec3d* const upper = FindSuspensionBarPoint(*upright, upperBars[side]);
         const Vec3d* const lower = FindSuspensionBarPoint(*upright, lowerBars[side]);
-        if (!ends || !upper || !lower) continue;
-        steeringBar.restLength = (*ends->onA - *ends->onB).Length();
+        if (!ends) continue;
+        // An upright without wishbones of these names turns about its own middle.
+        const bool hasJoints = upper && lower;
+        const Vec3d axis = hasJoints ? (*upper - *lower).Normalized() : Vec3d(0, 1, 0);
+        const Vec3d& pivot = hasJoints ? *upper : upright->position;
         // How far the arm's end moves sideways when the upright is turned to the right.
-        const Vec3d axis = (*upper - *lower).Normalized();
-        const double arm =
-            Cross(axis, *ends->onB - *upper).x * std::fabs(std::sin(steeringGear.lock.maximum));
+        const double arm = Cross(axis, *ends->onB - pivot).x * std::fabs(std::sin(steeringGear.lock.maximum));
         steeringGear.lock.rackTravel[size_t(side)] = ends->onB->x > ends->onA->x ? arm : -arm;
     }
     const double turn = definition.TurnsLockToLock * pi;  // of the wheel, to either side

@@ -2,12 +2,19 @@
 // Every wheel turns on an upright, and five bars hold the upright to the chassis: the two of the upper wishbone
 // meet in one point, so do the two of the lower one, and the fifth steers or keeps the toe. At load the program
 // moves wheels, weight and bars to fit the car's graphics and its .hdv file.
+//
+// The program knows the bodies by their names, and these bars: fl_steering and fr_steering, and of the front
+// wishbones fl_fore_upper, fl_fore_lower, fr_fore_upper and fr_fore_lower, about whose ends the uprights steer.
 
 [BODY]
 name=body mass=(500) inertia=(600,650,90) pos=(0,0.29,0.10)
 
 [BODY]
 name=fuel_tank mass=(1) inertia=(1,1,1) pos=(0,0.28,0.45)
+
+// hangs on the springs of wren_head.ini; the view from the cockpit moves with it
+[BODY]
+name=driver_head mass=(6) inertia=(0.04,0.03,0.04) pos=(0,0.75,0.25)
 
 // front left
 [BODY]
