@@ -48,6 +48,18 @@ TEST(Prototype, StandsAcceleratesSteersAndBrakes) {
     EXPECT_LT(car.GetSpeed(), 0.1);
 }
 
+TEST(Prototype, ItsShellStandsOverItsWheelsWhateverTheWeight) {
+    PrototypeSession session(Appending("\n[GENERAL]\nCGRearRange=(0.45,0,1)\nCGRightRange=(0.48,0,1)\n"));
+    ASSERT_TRUE(session.Load()) << session.ReadTrace();
+    const Vehicle& car = session.Car();
+    for (int i = 0; i < 4; ++i) {
+        const Vec3 wheel(car.model->GetWheelPose(i).position);
+        const Vec3 arch = car.graphicsLayout.wheels[size_t(i)] + car.bodyOrigin;
+        EXPECT_NEAR(wheel.x, arch.x, 0.02);
+        EXPECT_NEAR(wheel.z, arch.z, 0.02);
+    }
+}
+
 TEST(Prototype, PlacingTurnsItsMotionAlong) {
     PrototypeSession session(Appending("[SystemParameters]\nSampleRate=801\n"));
     ASSERT_TRUE(session.Load());

@@ -221,6 +221,51 @@ TEST(SimplifiedModel, EveryLayoutDrivesItsOwnWheels) {
     }
 }
 
+TEST(SimplifiedModel, ALockedAxleAddsNoPower) {
+    std::array<double, 2> times;
+    for (const char* preload : {"(10.0", "(5000.0"}) {
+        ProvingGround ground([&](StartFolder& folder) {
+            EditWren(folder, "wren.hdv", "DiffPreloadRange=(10.0",
+                     std::string("DiffPreloadRange=") + preload);
+        });
+        ground.Open();
+        times[preload[1] == '5'] = Accelerate<160, 190>(ground, ProvingGround::simplified);
+    }
+    EXPECT_NEAR(times[1], times[0], 0.03 * times[0]);
+}
+
+TEST(SimplifiedModel, ColdTyresKeepHalfOfTheirGrip) {
+    TireParameters tyre;
+    tyre.ReferenceTemp = 20, tyre.OptimumTemp = 95;
+    for (const auto& [steepness, grip] : {std::pair(2.0, 0.917), {7.0, 0.5}}) {
+        tyre.GripTempPress[0] = steepness;
+        VehicleWheelState wheel;
+        wheel.FitTyre({}, tyre, 1, 1);
+        EXPECT_NEAR(wheel.coldGrip, grip, 0.001);
+    }
+}
+
+// The torque curve alone, and with the weather that it was measured in.
+TEST(SimplifiedModel, AnEngineWithReferenceConditionsObeysTheThrottle) {
+    std::array<std::array<float, 4>, 2> speeds;
+    for (const bool hasConditions : {false, true}) {
+        ProvingGround ground([&](StartFolder& folder) {
+            if (hasConditions)
+                EditWren(folder, "wren_engine.ini", "LifetimeVar",
+                         "ReferenceConditions=(101325,1.225,293.15)\nLifetimeVar");
+        });
+        ground.Open();
+        for (const int i : {ProvingGround::full, ProvingGround::simplified})
+            for (const int half : {0, 1}) {
+                ground.Put(i, {1000.f * float(i), 0, 2000}, 30);
+                ground.DriveUntil(3, [&] { return ground.Drive(i, 0, 0.5 * half, 0), false; });
+                speeds[hasConditions][size_t(2 * i + half)] = ground.Car(i).GetSpeed();
+            }
+    }
+    for (size_t i = 0; i < speeds[0].size(); ++i) EXPECT_NEAR(speeds[1][i], speeds[0][i], 0.5) << i;
+    EXPECT_LT(speeds[1][0], 29);
+}
+
 TEST(SimplifiedModel, UsesUpFuelAndTyresAndHeatsItsBrakes) {
     ProvingGround ground;
     ground.Open();

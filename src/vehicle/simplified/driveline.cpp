@@ -43,7 +43,8 @@ void DriveWheels(Vehicle& car) {
     const size_t first = car.driveLayout == Vehicle::frontDrive ? 0 : 2;
     VehicleWheelState &left = car.wheels[first], &right = car.wheels[first + 1];
     const Vehicle::Differential& differential = car.differentials[size_t(car.gear + 1)];
-    const float needed = (left.spinSpeed - right.spinSpeed) * differential.inertia / car.currentPassTime;
+    // Each wheel comes halfway to the other.
+    const float needed = (left.spinSpeed - right.spinSpeed) / 2 * differential.inertia / car.currentPassTime;
     const float locking = std::clamp(needed, -differential.lockingTorque, differential.lockingTorque);
     left.driveTorque = torque / 2 - locking;
     right.driveTorque = torque / 2 + locking;

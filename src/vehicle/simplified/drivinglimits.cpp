@@ -58,8 +58,8 @@ Vehicle::Drive Vehicle::EstimateAccelerationDetailed(float speed, float vertical
         drive.targetSpeed = revs;
         drive.fraction = byTyres != 0 ? byEngine / byTyres : 0;
     } else if (open > closed && (reserve == 0 || byTyres < byEngine)) {
-        const float used = byTyres > 0 ? byTyres / byEngine : 0;
-        drive.targetSpeed = revs * (used * open - closed) / (open - closed);
+        // Its driver holds the throttle open also where the tyres slip a little.
+        drive.targetSpeed = byTyres > 0 ? revs : revs * -closed / (open - closed);
     }
     drive.resistance = GetResistance(*this, speed, tyres);
     const float forward = reserve > 0 ? std::min(byTyres, byEngine) : 0;

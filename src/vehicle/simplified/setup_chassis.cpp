@@ -143,8 +143,16 @@ void SimplifiedSetup::FindCentreOfMass() {
     const auto height = float(moment / (fuel + definition.Mass));
     car.centreHeight = height - floorLevel + 0.75f * meanRideHeight;
 
-    // The high-detail model has found its own.
-    if (car.model->GetSlot() != car.slot || car.slot->physicsType == ProtoVehicle::physicsType) {
+    // A physics model has found its own, but a prototype knows nothing of the graphics: there the shell
+    // stands over the model's wheels.
+    if (car.model->GetSlot() == car.slot && car.slot->physicsType == ProtoVehicle::physicsType) {
+        car.bodyOrigin = {0, -height, 0};
+        for (int i = 0; i < 4; ++i) {
+            const Vec3d away =
+                car.model->GetWheelPose(i).position - Vec3d(car.graphicsLayout.wheels[size_t(i)]);
+            car.bodyOrigin += Vec3(float(away.x), 0, float(away.z)) / 4;
+        }
+    } else if (car.model->GetSlot() != car.slot) {
         const Places& p = car.graphicsLayout.wheels;
         const float x = MoveTowards(Mean(p[0].x, p[2].x), Mean(p[1].x, p[3].x), right);
         const float z = MoveTowards(Mean(p[0].z, p[1].z), Mean(p[2].z, p[3].z), rear);

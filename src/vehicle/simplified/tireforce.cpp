@@ -52,7 +52,7 @@ void VehicleWheelState::FitTyre(const TireBrand& brand, const TireParameters& pa
 
     const double chill = (tyre->ReferenceTemp - tyre->OptimumTemp) * tyre->GripTempPress[0] /
                          (tyre->OptimumTemp + celsiusZero);
-    coldGrip = float(1 - chill * chill / 2);
+    coldGrip = float(1 - std::min(chill * chill, 1.0) / 2);  // half of it stays, as for the player's
     warmUpRate = float(tyre->AIHeatRate);
     warmUp = 0;
     roadEffects = {float(tyre->RoadGrooveGripEffect), float(tyre->RoadMarbleGripEffect),

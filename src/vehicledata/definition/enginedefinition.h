@@ -13,8 +13,15 @@ struct TorquePoint {
     float speed = 0, closed = 0, full = 0;                    // closed and open throttle
     float base1 = 0.1f, base2 = 1;                            // throttle that the closed torque belongs to
     std::array<float, 16> volumeFractions, mixtureFractions;  // filling by throttle, from closed to open
+    bool hasFractions = false;                                // the file gives some
 
     TorquePoint() { volumeFractions.fill(1), mixtureFractions.fill(1); }
+    // As far as the throttle opens: for a point without fractions of its own.
+    void FillByThrottle() {
+        if (base1 >= 1) return;
+        for (size_t i = 0; i < volumeFractions.size(); ++i)
+            volumeFractions[i] = (float(i) / 15 - base1) / (1 - base1);
+    }
 };
 
 // One speed of the table that the vehicle's engine runs on.

@@ -38,9 +38,9 @@ bool ReadCelsius(KeywordFile& file, std::string_view key, std::array<double, cou
 }
 
 // 1 to 21 numbers in parentheses, spread evenly over the 16 fractions.
-void ReadFractions(KeywordFile& file, std::string_view key, std::array<float, 16>* fractions) {
+bool ReadFractions(KeywordFile& file, std::string_view key, std::array<float, 16>* fractions) {
     std::string text;
-    if (!file.Quoted(key, text) || !fractions) return;
+    if (!file.Quoted(key, text) || !fractions) return false;
     std::vector<float> numbers;
     for (const char* at = text.c_str(); *at && numbers.size() < 21;) {
         char* end = nullptr;
@@ -48,13 +48,14 @@ void ReadFractions(KeywordFile& file, std::string_view key, std::array<float, 16
         if (end != at && std::isfinite(number)) numbers.push_back(number);
         at = end != at ? end : at + 1;
     }
-    if (numbers.empty()) return;
+    if (numbers.empty()) return false;
     numbers.push_back(numbers.back());
     for (size_t i = 0; i < fractions->size(); ++i) {
         const float position = float(i) * float(numbers.size() - 2) / 15.f;
         const size_t j = std::min(size_t(position), numbers.size() - 2);
         (*fractions)[i] = numbers[j] + (position - float(j)) * (numbers[j + 1] - numbers[j]);
     }
+    return true;
 }
 
 }  // namespace
@@ -84,8 +85,10 @@ void VehicleDefinition::Reader::ReadEngine(KeywordFile& lines, int depth) {
         }
         ReadEngineLine(lines);
         ReadTorquePoint(lines, points);
-        ReadFractions(lines, "VolumeFract", points.empty() ? nullptr : &points.back().volumeFractions);
-        ReadFractions(lines, "MixtureFract", points.empty() ? nullptr : &points.back().mixtureFractions);
+        TorquePoint* const last = points.empty() ? nullptr : &points.back();
+        for (const auto& [key, fractions] : {std::pair("VolumeFract", &TorquePoint::volumeFractions),
+                                             {"MixtureFract", &TorquePoint::mixtureFractions}})
+            if (ReadFractions(lines, key, last ? &(last->*fractions) : nullptr)) last->hasFractions = true;
         if (std::pair<double, double> effect;
             lines.Plain("FuelAirMixtureEffects", effect.first, effect.second))
             if (mixtureEffects.size() < EngineDefinition::maxMixtureEffects) mixtureEffects.push_back(effect);
@@ -96,6 +99,8 @@ void VehicleDefinition::Reader::ReadEngine(KeywordFile& lines, int depth) {
         setup.general[GarageSetup::EngineBoost].Read(lines, "EngineBoost");
         setup.general[GarageSetup::EngineBrakingMap].Read(lines, "EngineBrakingMap");
     }
+    for (TorquePoint& point : points)
+        if (!point.hasFractions) point.FillByThrottle();
     if (!points.empty()) engine.torquePoints = std::move(points);
     if (!mixtureEffects.empty()) engine.FuelAirMixtureEffects = std::move(mixtureEffects);
 }
