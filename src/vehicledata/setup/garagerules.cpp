@@ -88,7 +88,7 @@ void LimitRideHeights(GarageSetup& setup, const Change& change) {
 }  // namespace
 
 void GarageSetup::ApplyRules(int wheel, int k) {
-    HoldLockedParameters(wheel, k);  // against the driver: ratio sets and tracks may still change them
+    HoldLockedParameters(wheel, k);  // a ratio set may still change them
     OrderGears(wheel, k);
     CoupleDampers(wheel, k);
     LegalizeCompounds(wheel, k);
@@ -202,7 +202,7 @@ void GarageSetup::ApplySeriesRules(int wheel, int k) {
         fuel.Choose(fuel.chosen);
         if (game && game->GetSession() != 0) fuel.Choose(fuel.choices - 1);  // full tanks but on the test day
     }
-    if (change.IsGeneral(FinalDrive)) {
+    if (change.IsGeneral(FinalDrive) && !general[FinalDrive].locked) {
         if (const std::optional<double> ratio = GetTrackLimit("FinalDriveRatio")) {
             int nearest = 0;
             const auto distance = [&](int i) { return std::abs(gearTable.GetFinalDriveRatio(i) - *ratio); };
