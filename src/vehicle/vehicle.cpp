@@ -4,6 +4,7 @@
 #include "ai/path/aidatabase.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/contentfile.h"
+#include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/dynman.h"
 #include "game/game.h"
@@ -40,18 +41,26 @@ bool ReadFiles(const VehicleSlot& slot, const VehicleEntry& entry, VehicleDefini
     return true;
 }
 
-// What keeps the files from giving a car; none when they do.
-const char* FindFault(const Vehicle& car, const VehicleDefinition& definition) {
+// What keeps the files from giving a car; empty when they do.
+std::string FindFault(const Vehicle& car, const VehicleDefinition& definition) {
+    const GarageSetup& setup = *car.setup;
     if (!(definition.Mass > 0)) return "Mass must be above 0";
     const Vec3d& inertia = definition.Inertia;
     if (!(inertia.x > 0 && inertia.y > 0 && inertia.z > 0)) return "Inertia must be above 0";
+    for (const auto& [share, key] :
+         {std::pair(GarageSetup::CGRight, "CGRightRange"), {GarageSetup::CGRear, "CGRearRange"}})
+        if (!(setup.GetValue(share) > 0 && setup.GetValue(share) < 1))
+            return FormatText("%s must lie between 0 and 1", key);
+    if (!(setup.general[GarageSetup::SteerLock].GetMaximum() > 0)) return "SteerLockRange must be above 0";
+    const GarageParameter& fuel = setup.general[GarageSetup::Fuel];
+    if (fuel.min < 0 || fuel.GetMaximum() < 0) return "FuelRange must not go below 0";
     if (definition.engine.torquePoints.empty()) return "the engine has no torque curve (RPMTorque)";
-    if (!(car.setup->GetValue(GarageSetup::RevLimit) > 0)) return "the engine has no RevLimitRange";
+    if (!(setup.GetValue(GarageSetup::RevLimit) > 0)) return "the engine has no RevLimitRange";
     for (int gear = 1; gear <= std::clamp(definition.ForwardGears, 1, Vehicle::mostGears); ++gear)
-        if (!(car.setup->GetGearRatio(GarageSetup::Reverse + gear) > 0)) return "a gear has no ratio";
+        if (!(setup.GetGearRatio(GarageSetup::Reverse + gear) > 0)) return "a gear has no ratio";
     const TireBrand* const brand = tireManager.FindBrand(definition.TireBrand, definition.qualifier);
     for (const auto axle : {GarageSetup::FrontTireCompound, GarageSetup::RearTireCompound})
-        if (!brand || !brand->GetCompound(car.setup->general[axle].chosen))
+        if (!brand || !brand->GetCompound(setup.general[axle].chosen))
             return "its tyres were not found (TireBrand)";
     const auto& wheels = car.graphicsLayout.wheels;
     for (const WheelGraphics& wheel : car.graphics->wheels)
@@ -59,8 +68,11 @@ const char* FindFault(const Vehicle& car, const VehicleDefinition& definition) {
     for (const size_t i : {0, 1})
         if (!(wheels[2 * i].x > wheels[2 * i + 1].x && wheels[i].z < wheels[i + 2].z))
             return "its graphics have a wheel on the wrong side";
-    if (car.hasPhysicsModel && !car.model->GetSlot()) return "its physics model cannot be built";
-    return nullptr;
+    if (car.hasPhysicsModel && !car.model->GetSlot()) {
+        const auto* const full = dynamic_cast<const HighDetailVehicle*>(car.model.get());
+        return "its physics model cannot be built" + (full && !full->fault.empty() ? ": " + full->fault : "");
+    }
+    return {};
 }
 
 // Any number that is none ends up in one of these.
@@ -72,6 +84,14 @@ bool HasFiniteValues(const Vehicle& car) {
     for (const VehicleWheelState& wheel : car.wheels)
         sum += wheel.wheelPosition.Length() + wheel.inverseInertia + wheel.bump.offset + wheel.rebound.offset;
     return std::isfinite(sum) && car.inertia.IsFinite();
+}
+
+// Of a car without finite values.
+std::string FindWildValue(const VehicleDefinition& definition, const GarageSetup& setup) {
+    if (definition.ai.AISpringRate == 0) return "AISpringRate must not be 0";
+    for (const auto& wheel : setup.wheels)
+        if (!(wheel[GarageSetup::Spring].GetValue() > 0)) return "a wheel has no SpringRange";
+    return "one of its values is out of all range";
 }
 
 DraftingParams GetDraftingValues(const DraftingDefinition& d) {
@@ -90,15 +110,15 @@ void SetPasses(VehicleSteps& steps, const VehicleDefinition::AITuning& tuning) {
     steps.passTimeExtra = VehicleSteps::tickLength / float(steps.passesPerTick + 1);
 }
 
-// Gives what went wrong; none when all went well.
-const char* Build(Vehicle& car, const VehicleEntry& entry, bool restart) {
+// Gives what went wrong; empty when all went well.
+std::string Build(Vehicle& car, const VehicleEntry& entry, bool restart) {
     VehicleSlot& slot = *car.slot;
     car.model->Release();  // a model that stood by begins anew as well
     car.model->Load(slot);
     car.setup = std::make_unique<GarageSetup>();
     VehicleDefinition definition;
     if (!ReadFiles(slot, entry, definition, *car.setup)) return "the file cannot be read";
-    if (const char* const fault = FindFault(car, definition)) return fault;
+    if (std::string fault = FindFault(car, definition); !fault.empty()) return fault;
     // The garage has read the car before the session's fuel consumption was known.
     if (slot.IsPlayer()) PlayerGarageSetup.lapsPerFuel = car.setup->lapsPerFuel;
 
@@ -111,9 +131,9 @@ const char* Build(Vehicle& car, const VehicleEntry& entry, bool restart) {
     car.lastStepTime = game->GetSimTime();
     car.SetupSimplifiedModel(definition);
     car.ComputePerformanceTables();
-    if (!HasFiniteValues(car)) return "one of its values is out of all range";
+    if (!HasFiniteValues(car)) return FindWildValue(definition, *car.setup);
     slot.pitState->LoadPitMenu(*car.setup, restart);
-    return nullptr;
+    return {};
 }
 
 }  // namespace
@@ -123,15 +143,15 @@ bool Vehicle::Load(bool restart) {
     Unload();
     if (controlMode == unloadedVehicle) return true;
     const VehicleEntry* const entry = GetVehicleEntry(slot->vehicleIndex);
-    const char* fault = "it is not among the mod's vehicles";
+    std::string fault = "it is not among the mod's vehicles";
     if (entry) {
         const VehicleArchives archives(entry->GetFolder());
         fault = Build(*this, *entry, restart);
     }
-    if (!fault) return true;
+    if (fault.empty()) return true;
     Unload();
     const std::string& file = entry ? entry->physicsFile : slot->vehicleFile;
-    SetEngineError(1, "Cannot load the vehicle %s: %s", file.c_str(), fault);
+    SetEngineError(1, "Cannot load the vehicle %s: %s", file.c_str(), fault.c_str());
     return false;
 }
 

@@ -27,6 +27,12 @@ TEST(VehicleLife, ACarThatCannotBeLoadedIsNamedWithTheReasonAndReleased) {
         const char *file, *text, *newText, *reason;
     } faults[] = {
         {"wren.hdv", "Mass=610.0", "Mass=0", "Mass must be above 0"},
+        {"wren.hdv", "CGRightRange", "CGRight", "CGRightRange must lie between 0 and 1"},
+        {"wren.hdv", "CGRearRange=(0.540,0.005", "CGRearRange=(54.0,0.5", "CGRearRange must lie"},
+        {"wren.hdv", "SteerLockRange", "SteerLock", "SteerLockRange must be above 0"},
+        {"wren.hdv", "FuelRange=(1.0,1.0,60)", "FuelRange=(1.0,-1.0,60)", "FuelRange must not go below 0"},
+        {"wren.hdv", "AIRotationThreshold=1.0", "AISpringRate=0", "AISpringRate must not be 0"},
+        {"wren.hdv", "ClutchInertia=0.010", "ClutchInertia=0", "be built: ClutchInertia must be above 0"},
         {"wren.hdv", "SpinInertiaAI=0.40", "SpinInertiaAI=1e-60", "out of all range"},
         {"wren.pm", "name=fl_wheel", "name=fl_wheal", "physics model cannot be built"},
         {"wren.gen", "INSTANCE=LRTIRE", "INSTANCE=SPARE", "lack a wheel"},

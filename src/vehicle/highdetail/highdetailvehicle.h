@@ -39,6 +39,8 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     HighDetailVehicle();
     ~HighDetailVehicle() override;
 
+    std::string fault;  // why it could not be built
+
     // --- the interface, in its order --------------------------------------------------------------
     void Load(VehicleSlot& slot) override;
     void Release() override;

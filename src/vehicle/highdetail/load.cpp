@@ -13,7 +13,8 @@ namespace {
 constexpr const char* bodyNames[] = {"body",     "fl_wheel",   "fl_spindle", "fr_wheel",  "fr_spindle",
                                      "rl_wheel", "rl_spindle", "rr_wheel",   "rr_spindle"};
 
-// The car drives on when a bar is forgotten, but its wheel goes where it likes.
+// The car drives on when a bar is forgotten, but its wheel goes where it likes. With one too many it cannot
+// spring.
 void CheckLinks(const pmModel& model, const HighDetailWheel& wheel, const std::string& modelFile) {
     constexpr ptrdiff_t needed = 5, ofJoint = 3, ofHinge = 2;  // what they hold, in bars
     const pmModelBody* const upright = wheel.suspensionBody;
@@ -25,7 +26,7 @@ void CheckLinks(const pmModel& model, const HighDetailWheel& wheel, const std::s
         });
     };
     const ptrdiff_t held = count(model.bars) + ofJoint * count(model.joints) + ofHinge * count(model.hinges);
-    if (held < needed)
+    if (held != needed)
         TRACE(1, "%s: \"%s\" needs %td bars to the chassis, but has %td", modelFile.c_str(),
               upright->name.c_str(), needed, held);
 }
@@ -73,12 +74,17 @@ bool HighDetailVehicle::Build(const GarageSetup& setup, VehicleDefinition& defin
 bool HighDetailVehicle::CheckPhysicsFiles(const GarageSetup& setup, const VehicleDefinition& definition) {
     const std::string &modelFile = definition.physicsModelFile, &vehicleFile = definition.fileName;
     bool good = true;
+    fault.clear();
     const auto fail = [&](const std::string& file, const std::string& what) {
         TRACE(1, "%s: %s", file.c_str(), what.c_str());
+        if (good) fault = what;
         good = false;
     };
-    if (model.bodies.empty()) {  // the reader has said what is wrong with the file
-        if (modelFile.empty()) fail(vehicleFile, "PhysicalModelFile is missing");
+    if (model.bodies.empty()) {
+        if (modelFile.empty())
+            fail(vehicleFile, "PhysicalModelFile is missing");
+        else
+            fault = "the log says what is wrong with " + modelFile;  // its reader has said it
         return false;
     }
     for (const char* const name : bodyNames) {

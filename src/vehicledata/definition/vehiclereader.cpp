@@ -207,10 +207,15 @@ void VehicleDefinition::Reader::ReadGeneral() {
 void VehicleDefinition::Reader::ReadUndertray() {
     if (!ContainsNoCase(file.Key(), "Undertray")) return;
     constexpr const char* corners[] = {"FLUndertray", "FRUndertray", "RLUndertray", "RRUndertray"};
-    for (size_t i = 0; i < std::size(corners); ++i) file.Numbers(corners[i], car.undertray[i]);
+    const bool hadBothForms = hasCornerPoints && !car.cornerUndertray;
+    for (size_t i = 0; i < std::size(corners); ++i)
+        if (file.Numbers(corners[i], car.undertray[i])) hasCornerPoints = true;
     file.Numbers("UndertrayParams", car.UndertrayParams);
     for (size_t i = 0; i < car.undertray.size(); ++i)
         if (file.Numbers(FormatText("Undertray%02zu", i), car.undertray[i])) car.cornerUndertray = false;
+    if (hasCornerPoints && !car.cornerUndertray && !hadBothForms)
+        file.Report(
+            "Beside numbered points the corners of the floor count from the middle of the car as well");
 }
 
 void VehicleDefinition::Reader::ReadAITuning() {

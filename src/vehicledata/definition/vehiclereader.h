@@ -78,4 +78,5 @@ class VehicleDefinition::Reader {
     uint32_t sectionsRead = 0;
     bool restrictorPlate = false;
     bool notesBegun = false;  // the file's first notes replace what was there
+    bool hasCornerPoints = false;  // of the floor
 };
