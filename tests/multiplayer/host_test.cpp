@@ -13,6 +13,7 @@
 #include "multiplayer/session/netopponents.h"
 #include "multiplayer/session/netvehicles.h"
 #include "multiplayer/session/sessionchanges.h"
+#include "multiplayer/traffic/throttle.h"
 #include "racecontrol/field.h"
 #include "racecontrol/safetycar.h"
 #include "racecontrol/steward.h"
@@ -141,6 +142,14 @@ TEST_F(NetHost, WhoComesWithOthersGetsAVehicleInHisTurnAndNoneWhenHeHasGone) {
     (StepLock(), game->AdvanceStepCounter(Game::stepsPerSecond));  // as an overloaded server does
     rig.Tick(0.1);
     EXPECT_EQ(slotOf(guests.back()), 1);
+}
+
+TEST_F(NetHost, WhoStillWaitsForHisVehicleHasHisShareOfTheLine) {
+    const Guest& ada = rig.AddGuest("Ada");
+    Guest ben("Ben", 7);
+    ASSERT_TRUE(ben.Connect(PlayerKind::driver));
+    rig.Settle();
+    EXPECT_EQ(netComm->throttle->NodeRate(ada.Id()), NetCommThrottle::RateFromKbps(5000) / 2);
 }
 
 TEST_F(NetHost, WhoStillWaitsForHisVehicleWhenTheRaceBeginsDrivesInIt) {

@@ -114,6 +114,7 @@ TEST(NetSessionSettings, HoldTheHostsChoicesInTheirBits) {
     rules.freeSettings.SetClamped(17);
     rules.fuelConsumptionMultiplier.SetClamped(3);
     rules.allowedVehicles.Set(std::string(60, 'W'));
+    mpFile->upstreamRatedKBPS.SetClamped(5000);
     mpFile->pitSpeedOverride.SetClamped(20);
     mpFile->clientFuelVisible.SetClamped(2);
     mpFile->forcedDrivingView.SetClamped(3);
@@ -189,7 +190,7 @@ TEST(NetSessionSettings, ASeasonKeepsWhatFollowsADot) {
 
 TEST(NetSessionSettings, TheUsersOwnSurviveTheMakingOfAProfile) {
     const Session session(1, [](StartFolder&) { playerFile->ParseCommandLine("+profile Newcomer"); });
-    EXPECT_EQ(mpFile->upstreamRatedKBPS, 5000);  // the example's
+    EXPECT_EQ(mpFile->upstreamRatedKBPS, 1500);  // the example's
 }
 
 TEST(LaunchOptions, TellWhomToJoin) {

@@ -99,7 +99,11 @@ TEST_F(Throttle, AClientGetsItsBudgetAndNoMore) {
         Begin(kbps, 40);
         sent.clear();
         constexpr int seconds = 5;
-        for (int step = 0; step < seconds * Game::stepsPerSecond; ++step) Pass(Locations(float(step) / 400));
+        const int stride = kbps == 256 ? 4 : 1;  // that host is overloaded, and skips steps
+        for (int step = 0; step < seconds * Game::stepsPerSecond; step += stride) {
+            game->SetSimTime(step * Game::stepLength);
+            Pass(Locations(float(step) / 400));
+        }
         int bytes = 0;
         for (const GameEvent& event : sent) bytes += event.payloadLength + 6;
         const int rate = NetCommThrottle::RateFromKbps(kbps);

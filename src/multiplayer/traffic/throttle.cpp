@@ -110,12 +110,13 @@ void NetCommThrottle::PreparePass() {
         if (byIdentity)
             SetUnthrottled(entry.node, player.uniqueId == mpFile->unthrottleID &&
                                            player.name.starts_with(mpFile->unthrottlePrefix.current));
+        // Whoever is served, with a car or still waiting for one, takes his share of the line.
+        if (!player.ready) MarkNodeActive();
         if (player.IsDriver()) {
             const int slot = player.vehicle.slot;
             if (!field::Find(slot) || netComm->players->GetSlotOwner(slot) != entry.node) continue;
             RegisterSlot(slot, entry.node);
         }
-        if (!player.ready) MarkNodeActive();
     }
     const int host = netComm->GetLocalNodeId();
     for (const NetAIEntry& opponent : netComm->opponents->GetEntries())
@@ -125,6 +126,9 @@ void NetCommThrottle::PreparePass() {
 }
 
 void NetCommThrottle::BeginPass() {
+    // The steps that an overloaded host skips are a part of the time too. It begins anew with each session.
+    const double now = game->GetSimTime();
+    passTime = float(std::clamp(now - std::exchange(lastPass, now), double(Game::stepLength), 1.0));
     immediate.clear(), general.clear(), objects.clear();
     registered.clear(), candidates.clear();
     activeCount = 0;
@@ -186,11 +190,10 @@ int NetCommThrottle::Send(const GameEvent& event, int node) const {
 void NetCommThrottle::SendLowPriority(int node, int ownSlot, int viewedSlot,
                                       const std::optional<Vec3>& camera) {
     if (!IsNodeId(node)) return;
-    constexpr auto step = float(Game::stepLength);
     ThrottleNode& client = nodes[size_t(node)];
     const int32_t rate = NodeRate(node);
     const float mostCarried = float(rate) / 4;
-    const float exact = std::clamp(client.carry, -mostCarried, mostCarried) + float(rate) * step;
+    const float exact = std::clamp(client.carry, -mostCarried, mostCarried) + float(rate) * passTime;
     int budget = RoundFloatToInt(exact);
     const float fraction = exact - float(budget);
 
@@ -200,7 +203,7 @@ void NetCommThrottle::SendLowPriority(int node, int ownSlot, int viewedSlot,
     AppendOthers(client.objectQueue, objects, node);
 
     const float interval = GetSendInterval(rate);
-    if ((client.sinceBatch += step) >= interval && budget > 0) {
+    if ((client.sinceBatch += passTime) >= interval && budget > 0) {
         client.sinceBatch = std::min(client.sinceBatch - interval, interval);
         budget = SendBatch(node, {ownSlot, viewedSlot, camera}, budget);
     }

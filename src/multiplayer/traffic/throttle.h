@@ -90,6 +90,8 @@ class NetCommThrottle {
     int SendLocation(ThrottleSlot& slot, int node, bool full);
     [[nodiscard]] Vec3 PredictPosition(int slot, float now) const;
 
+    double lastPass = 0;  // s
+    float passTime = 0;   // s since the pass before
     int32_t totalRate = -1, share = -1;
     int activeCount = 0;
     std::vector<GameEvent> immediate, general, objects;  // of this pass
