@@ -459,6 +459,16 @@ TEST_F(Rules, AForcedViewIsSentOnceAndEqualCarsHaveEqualSums) {
     EXPECT_EQ(tom->Take(systemEvent, SystemEvent::DrivingView)->Get<uint8_t>(0), tom->Slot().index);
     EXPECT_FALSE(tom->Take(systemEvent, SystemEvent::DrivingView));
 
+    Guest quick("Quick", 7);  // he asks before his vehicle is loaded here
+    ASSERT_TRUE(quick.Connect(PlayerKind::driver));
+    quick.Send(systemEvent, SystemEvent::PlayerReady, std::string("\3\7\0Quick", 8));
+    ASSERT_TRUE(quick.Await(systemEvent, SystemEvent::PlayerVerify));
+    quick.Send(systemEvent, SystemEvent::AuthResponse, std::string(23, '\0'));
+    quick.Hear();
+    EXPECT_FALSE(quick.Take(systemEvent, SystemEvent::DrivingView));
+    ASSERT_TRUE(quick.TakeSlot());
+    EXPECT_TRUE(quick.Await(systemEvent, SystemEvent::DrivingView));
+
     ConsistencyRecord& sums = *netComm->consistency;
     const auto &toms = sums.slots[size_t(tom->Slot().index)], &evas = sums.slots[size_t(eva->Slot().index)];
     EXPECT_EQ(toms.withUpgrades, evas.withUpgrades);
@@ -500,9 +510,11 @@ TEST_F(Rules, AVehicleIsHandedOnlyToItsPassengerAndWithItsParcFerme) {
     ann->Hear(), partner.Hear();
     EXPECT_FALSE(partner.Take(systemEvent, SystemEvent::DriverChange));
     mpFile->received.allowHotswaps = true;
+    playerFile->fixedSetups.SetClamped(true);
     ann->Send(systemEvent, SystemEvent::DriverChange, char(partner.Id()) + state);
     ASSERT_TRUE(partner.Await(systemEvent, SystemEvent::DriverChange));
     EXPECT_EQ(PayloadOf(*partner.Take(other, OtherEvent::ParcFerme)), "new head..setup");
+    EXPECT_TRUE(partner.Take(other, OtherEvent::FixedSetup)) << "his garage would be free";
     partner.info.kind = PlayerKind::driver;
     ASSERT_TRUE(partner.Publish());
     EXPECT_TRUE(TickUntil([&] { return ann->Slot().GetDriverName() == "Partner"; }));

@@ -70,8 +70,12 @@ void NetReceiver::ReceiveMessages() {
     const bool hosting = netComm->IsHosting();
     if (hosting) netComm->throttle->PreparePass();
     std::array<uint8_t, WireMessage::longest> buffer;
-    // What comes after a change of session is for the new one, and waits for it.
-    for (int i = 0; i < mostPerStep && !netComm->changes->IsRestartPending(); ++i) {
+    // What comes after a change of session or track is for the new one, and waits for it.
+    const SessionChanges& changes = *netComm->changes;
+    const auto isLeaving = [&] {
+        return changes.IsRestartPending() || (!hosting && changes.newEventFollows);
+    };
+    for (int i = 0; i < mostPerStep && !isLeaving(); ++i) {
         if (eventQueues->stepA.Count() >= fullQueue) break;
         const ReceivedAppData got = netComm->net->ReceiveAppData(buffer);
         if (got.result == NetResult::nothingReceived) break;

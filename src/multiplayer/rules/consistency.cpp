@@ -82,7 +82,9 @@ void ConsistencyRecord::ComputeConsistencyChecksums() {
 }
 
 void ConsistencyRecord::OnSlotLoaded(int slot) {
+    const int awaitingView = slots[size_t(slot)].awaitingView;
     ForgetSlot(slot);
+    SendDrivingView(slot, awaitingView);
     if (!mpFile->postResults) return;
     ChecksumSlotVehicle(slot);
     CheckVehicleFiles(slot);

@@ -22,6 +22,7 @@ class ConsistencyRecord {
         int32_t definition = waitingForVehicle;  // with the seeds
         uint32_t withUpgrades = 0;
         int drivingViewNode = noNode;  // that was told the driving view last
+        int awaitingView = noNode;     // that asked for it before the vehicle was loaded here
     };
     std::array<SlotSums, VehicleSlot::count> slots;
 
@@ -42,6 +43,8 @@ class ConsistencyRecord {
     static void HandleDrivingView(const GameEvent& event);
 
   private:
+    void SendDrivingView(int slot, int node);
+
     bool trackOpen = true;
     float trackOpenDelay = -1;  // s
     bool answerOwed = false;

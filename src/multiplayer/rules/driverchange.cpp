@@ -105,6 +105,8 @@ void PrepareHandOver(int slot, int node) {
     if (!netComm->IsHosting()) return;
     netComm->players->AllowHandOver(slot, node);
     netComm->setups->SendStoredParcFerme(slot, node);
+    if (const VehicleSlot* car = field::Find(slot))
+        SharedSetups::SendFixedSetup(*car, *car->vehicle->setup, node);
 }
 
 }  // namespace

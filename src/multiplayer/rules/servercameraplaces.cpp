@@ -9,13 +9,18 @@
 
 void ConsistencyRecord::HandleAuthResponse(const GameEvent& event) {
     if (!netComm->IsHosting() || mpFile->forcedDrivingView == 0 || event.slot >= slots.size()) return;
-    const VehicleSlot& slot = dynMan->slots[event.slot];
-    if (!slot.IsInUse() || std::exchange(slots[event.slot].drivingViewNode, event.sender) == event.sender)
-        return;
-    const PackedCameraOffsets points = PackViewedCameraOffsets(slot);
+    if (dynMan->slots[event.slot].IsInUse())
+        SendDrivingView(event.slot, event.sender);
+    else
+        slots[event.slot].awaitingView = event.sender;  // a quick client has his vehicle before the host
+}
+
+void ConsistencyRecord::SendDrivingView(int slot, int node) {
+    if (node == noNode || std::exchange(slots[size_t(slot)].drivingViewNode, node) == node) return;
+    const PackedCameraOffsets points = PackViewedCameraOffsets(dynMan->slots[size_t(slot)]);
     GameEvent answer = MakeNetEvent(EventCategory::system, SystemEvent::DrivingView, int(points.size()));
     std::ranges::copy(points, answer.payload.begin());
-    netComm->SendEvent(answer, SendKind::normal, event.sender);
+    netComm->SendEvent(answer, SendKind::normal, node);
 }
 
 void ConsistencyRecord::HandleDrivingView(const GameEvent& event) {

@@ -22,7 +22,7 @@ class SharedSetups {
     static void RelaySetup(const GameEvent& event);
     static void ReceiveSetup(const GameEvent& event);
 
-    static void SendFixedSetup(int slot, const GarageSetup& setup);
+    static void SendFixedSetup(const VehicleSlot& slot, const GarageSetup& setup, int node);
     void ReceiveFixedSetup(const GameEvent& event);
 
     void SendParcFerme(const VehicleSlot& slot);

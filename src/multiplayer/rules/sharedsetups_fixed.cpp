@@ -16,17 +16,14 @@
 #include "vehicledata/setup/garagesetup.h"
 #include "world/weather/weather.h"
 
-void SharedSetups::SendFixedSetup(int index, const GarageSetup& setup) {
+void SharedSetups::SendFixedSetup(const VehicleSlot& slot, const GarageSetup& setup, int node) {
     Expect(HoldsSteps());
-    const VehicleSlot* slot = field::Find(index);
-    if (!netComm->IsHosting() || !playerFile->fixedSetups || !slot || slot->GetControlMode() != remoteVehicle)
-        return;
+    if (!netComm->IsHosting() || !playerFile->fixedSetups || node == netComm->GetLocalNodeId()) return;
     const std::optional<GameEvent> event = PackSetup(setup, OtherEvent::FixedSetup, 0);
-    if (const int owner = netComm->players->GetSlotOwner(index); event && owner != noNode)
-        return netComm->SendEvent(*event, SendKind::urgent, owner);
+    if (event && node != noNode) return netComm->SendEvent(*event, SendKind::urgent, node);
     const std::string line =
         FormatText("%s %s (ret=%d)", TranslateText("Failed to send fixed setup to").c_str(),
-                   slot->GetDriverName().c_str(), event ? event->payloadLength : -1);
+                   slot.GetDriverName().c_str(), event ? event->payloadLength : -1);
     NetChat::ShowMessage(line);
     TRACE(1, "%s", line.c_str());
 }
@@ -38,8 +35,9 @@ void SharedSetups::ReceiveFixedSetup(const GameEvent& event) {
     ReselectPlayerSetup();
 }
 
-void NetComm::SendFixedSetup(int32_t slot, const GarageSetup& setup) {
-    SharedSetups::SendFixedSetup(slot, setup);
+void NetComm::SendFixedSetup(int32_t index, const GarageSetup& setup) {
+    if (const VehicleSlot* slot = field::Find(index); slot && slot->GetControlMode() == remoteVehicle)
+        SharedSetups::SendFixedSetup(*slot, setup, players->GetSlotOwner(index));
 }
 
 std::optional<std::vector<uint8_t>> NetComm::GetReceivedFixedSetup() const {

@@ -216,6 +216,8 @@ void SessionChanges::HandleTrackOpened() {
     SetTrackOpen(true);
     awaitingOpening = false;
     trackChangeCountdown = 0;
+    // At once: what the host sends next, as his fixed setup, is for the new track.
+    if (trackChangePending) LeaveForNewEvent();
 }
 
 void SessionChanges::BeginTrackChange(float wait) {
