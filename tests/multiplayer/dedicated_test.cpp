@@ -292,6 +292,27 @@ TEST_F(Pages, LeadFromTheProfileToARunningServer) {
     EXPECT_FALSE(dedicatedServer->Tick());
 }
 
+TEST_F(Pages, NobodyCanBeRemovedWhoHasLeftTheRace) {
+    GoToEvents(), Press("Options >>"), Press("Load Track >>");
+    rig.Settle();
+    rig.AddGuest("Ann");
+    Guest& tom = rig.AddGuest("Tom");
+    rig.Command({DedicatedCommand::straightToRace});
+    rig.Tick(6);
+    const auto row = [] {
+        const Lines& rows = Get("Vehicles:").items;
+        return int(std::ranges::find_if(rows, [](const auto& text) { return text.starts_with("Tom"); }) -
+                   rows.begin());
+    };
+    for (const bool present : {true, false}) {
+        ASSERT_TRUE(present || rig.Dismiss(tom));
+        rig.Tick(1);
+        Select("Vehicles:", {row()});
+        EXPECT_EQ(std::pair(Get("Boot").enabled, Get("Ban").enabled), std::pair(present, present));
+    }
+    EXPECT_EQ(Get("Vehicles:").items.at(size_t(row())), "Tom  id=1") << "without a latency";
+}
+
 TEST_F(Pages, BeginWithTheVersionOfTheModThatIsLoaded) {
     rig.Write("Forgeyard/KVN/next/example.kvn", "Mod Name = Wren Cup\nMod Version = 1.1\n");
     All().profile.Init();

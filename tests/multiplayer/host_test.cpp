@@ -4,6 +4,7 @@
 #include "foundation/keyvalue.h"
 #include "game/events/locationstate.h"
 #include "messagemutator.h"
+#include "multiplayer/dedicated/sessionend.h"
 #include "multiplayer/departeddriver.h"
 #include "multiplayer/messages/messagerules.h"
 #include "multiplayer/messages/netreceiver.h"
@@ -186,6 +187,23 @@ TEST_F(NetHost, AIComesUpToTheLimitsAndMakesRoomForAPerson) {
     EXPECT_TRUE(netComm->opponents->CanAddAI(1));
     GoToRace();
     EXPECT_FALSE(netComm->opponents->CanAddAI(1));
+}
+
+TEST_F(NetHost, WhoIsBackInAFullRaceTakesNoOpponentsPlace) {
+    FindSeasonKey("Max Opponents")->value = "3";
+    mpFile->closedRaceSessions.SetClamped(0);
+    rig.AddGuest("Ada");
+    Guest& ben = rig.AddGuest("Ben");
+    netComm->opponents->AddAIToNetGame(2);
+    GoToRace();
+    rig.Tick(6);
+    ASSERT_TRUE(rig.Dismiss(ben));
+    rig.Settle();
+    EXPECT_EQ(std::pair(CountHumanVehicles(), dynMan->GetActiveCount()), std::pair(1, 4));
+    ben.info.vehicle = {};
+    ASSERT_TRUE(ben.Connect(PlayerKind::driver) && ben.TakeSlot());
+    rig.Settle();
+    EXPECT_EQ(netComm->opponents->GetAICount(), 2);
 }
 
 TEST_F(NetHost, AVehicleThatComesDuringASessionHasCrossedNoLine) {

@@ -4,6 +4,7 @@
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/session/netopponents.h"
+#include "multiplayer/session/netvehicles.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
@@ -56,7 +57,7 @@ float GetExtraTime() {
 }  // namespace
 
 int CountClients() { return std::max(netComm->GetPlayerInfoCount() - 1, 0); }
-int CountHumanVehicles() { return dynMan->GetActiveCount() - netComm->opponents->GetAICount(); }
+int CountHumanVehicles() { return netComm->vehicles->CountDriven() - netComm->opponents->GetAICount(); }
 
 bool IsLastRace() {
     return game->IsRaceSession() &&

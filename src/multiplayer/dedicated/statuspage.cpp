@@ -11,6 +11,7 @@
 #include "multiplayer/messages/netsender.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/session/netopponents.h"
+#include "multiplayer/session/netvehicles.h"
 #include "multiplayer/traffic/throttle.h"
 #include "racecontrol/field.h"
 #include "racecontrol/steward.h"
@@ -47,12 +48,16 @@ std::string DescribeProgress() {
     return time.empty() ? laps : FormatText("%s (%s)", laps.c_str(), time.c_str());
 }
 
+// His vehicle stays in the list of a race, but there is nobody to remove.
+bool HasLeft(const VehicleSlot& slot) { return netComm->vehicles->IsStored(slot.index); }
+
 std::string DescribeVehicle(const VehicleSlot& slot) {
     constexpr float worstShown = 3;  // s
     std::string line = slot.GetDriverName();
+    const float latency = HasLeft(slot) ? -1 : netComm->GetSlotLatency(slot.index);
     if (slot.GetControlMode() == aiKinematic)
         line = FormatText("%s (AI)", line.c_str());
-    else if (const float latency = netComm->GetSlotLatency(slot.index); latency >= 0 && latency <= worstShown)
+    else if (latency >= 0 && latency <= worstShown)
         line = FormatText("%s (%dms)", line.c_str(), RoundFloatToInt(latency * 1000));
     return line + FormatText("  id=%d", slot.index);
 }
@@ -254,8 +259,8 @@ void StatusPage::RefreshVehicleList() {
 void StatusPage::RefreshButtons() {
     const VehicleSlot* slot = GetSelectedSlot();
     const bool movable = slot && game->GetSession() == SessionNumber::warmup;
-    boot->enabled = slot;
-    ban->enabled = slot && slot->GetControlMode() == remoteVehicle;
+    boot->enabled = slot && !HasLeft(*slot);
+    ban->enabled = boot->enabled && slot->GetControlMode() == remoteVehicle;
     forward->enabled = movable && slot->gridNumber > 1;
     back->enabled = movable && slot->gridNumber < dynMan->GetActiveCount();
 

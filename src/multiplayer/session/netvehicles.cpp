@@ -150,7 +150,9 @@ class LoadTimer {
 
 void MakeRoomForPerson() {
     NetOpponents& opponents = *netComm->opponents;
-    if (dynMan->GetActiveCount() < NetOpponents::GetMaxVehicles() || opponents.GetAICount() == 0) return;
+    // He may be back in a race that he had left, where his former vehicle still stands in its garage.
+    if (netComm->vehicles->CountDriven() < NetOpponents::GetMaxVehicles() || opponents.GetAICount() == 0)
+        return;
     const NetAIEntry& chosen = opponents.GetEntries()[size_t(RunTimeRandom() % opponents.GetAICount())];
     opponents.RemoveAI(chosen.info.vehicle.slot, true);
 }
@@ -231,6 +233,8 @@ void ShowNewcomer(VehicleSlot& slot) {
 }  // namespace
 
 std::span<VehicleSlot> NetVehicles::GetField() { return {dynMan->slots.data(), VehicleSlot::fieldCount}; }
+
+int NetVehicles::CountDriven() const { return dynMan->GetActiveCount() - int(stored.count()); }
 
 void NetVehicles::Reset() {
     *this = {};

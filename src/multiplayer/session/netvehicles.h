@@ -21,6 +21,7 @@ class NetVehicles {
     bool UnloadSlot(int slot, bool tell = true);  // the others that he has left; false for an empty one
     // Its driver has left a race; the vehicle stays in its garage, and in the results.
     [[nodiscard]] bool IsStored(int slot) const { return stored[size_t(slot)]; }
+    [[nodiscard]] int CountDriven() const;  // all that are loaded, without the stored ones
 
   private:
     static std::span<VehicleSlot> GetField();
