@@ -54,17 +54,19 @@ class PluginObject {
     virtual void ReceiveStreamText(const char*) {}
 
     // --- driving ----------------------------------------------------------------------------------
-    // On the simulation thread, 100 to 400 times a second: what takes long here holds up the race.
+    // On the simulation thread, 100 to 400 times a second. The race waits for every call, also for those on
+    // the main thread: docs/plugins.md tells more, and when each of them comes.
     virtual TelemetryWish WantsTelemetry() const { return TelemetryWish::none; }
     virtual void ReceiveTelemetry(const PluginTelemetry&) {}
     virtual bool HasHardwareControl() const { return false; }
     // The control's name without "CC_"; true when the plug-in has replaced its value. It counts only while
     // the player drives a car whose .hdv names the library: [PLUGIN], Plugin="driver.so". Where the player
-    // has the control on a key, a value acts as one: from 0.5 on it is pressed.
+    // has the control on a key, or nowhere, a value acts as a key: from 0.5 on it is pressed.
     virtual bool OverrideControl(const char*, double&) { return false; }
     virtual bool OverrideForceFeedback(double&) { return false; }
     virtual bool RequestCommentary(PluginCommentaryRequest&) { return false; }
-    virtual void ReceiveDrivingAids(const DrivingAidInfo&) {}  // 2; read it during the call only
+    // On the main thread; read it during the call only.
+    virtual void ReceiveDrivingAids(const DrivingAidInfo&) {}  // 2
 
     // --- display ----------------------------------------------------------------------------------
     virtual void ReceiveWindow(void*) {}

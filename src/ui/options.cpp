@@ -36,6 +36,7 @@ void Options::Restart() {
     networkSessionEnded = false;
     leaveTimer.reset();
     EndCoolDownLap();
+    pluginManager->NotifyLeaveDriving();  // a session may follow another with the player in the car
 }
 
 void Options::Post() {

@@ -3,6 +3,7 @@
 #include "content/catalogue/trackcatalogue.h"
 #include "game/dynman.h"
 #include "racecontrol/pits/vehiclepitstate.h"
+#include "racecontrol/sessiontypes.h"
 #include "racecontrol/vehiclescoring.h"
 #include "vehicle/vehicle.h"
 #include "world/terrainmaterial.h"
@@ -76,7 +77,8 @@ void FillFromModel(PluginTelemetry& out, const AdvancedVehicleModelBase& model) 
 void FillSession(PluginTelemetry& out, const VehicleSlot& slot) {
     constexpr uint32_t inPitLane = 1u << 31;
     out.slot = slot.index;
-    out.lap = slot.scoring->laps, out.lapStart = slot.scoring->lapStart;
+    out.lap = slot.scoring->laps;
+    if (slot.scoring->lapStart < noTimeLimit) out.lapStart = slot.scoring->lapStart;
     Put(out.vehicleName, slot.vehicleDescription);
     Put(out.trackName, GetTrackName());
     out.plannedStops = uint8_t(slot.pitState->plan.count);

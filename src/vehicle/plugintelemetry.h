@@ -4,7 +4,9 @@
 // forward. `orientation` times one of its own vectors gives that of the world. Wheels: front left, front
 // right, rear left, rear right. The record comes on the simulation thread, 100 times a second: keep it, and
 // do the slow work elsewhere. Of a car that the AI drives, the player's own among them, tyres and suspension
-// are known in part only: their pressures and temperatures are 0.
+// are known in part only: their pressures and temperatures are 0. Of one that another program drives, only
+// movement, pedals, gear, engine speed, lap and sector are true; fuel, wear and the rest stay as they began.
+// All these cars move 50 times a second, so every second record repeats the one before, with its `time`.
 #pragma once
 
 #include <cstdint>
@@ -16,15 +18,15 @@ struct PluginWheelTelemetry {
     double springForce = 0;       // N
     double brakeTemperature = 0;  // degrees Celsius
     double brakeTorque = 0;       // N m
-    double spin = 0;              // rad/s
+    double spin = 0;              // rad/s, negative when it rolls forward
     // Of the tyre over the ground, and of the wheel's centre, m/s.
     double lateralSlide = 0, longitudinalSlide = 0, lateralVelocity = 0, longitudinalVelocity = 0;
-    double camber = 0;                               // rad, to the ground
+    double camber = 0;                               // rad, to the ground; the top to the right is positive
     double lateralForce = 0, longitudinalForce = 0;  // N
     double tireLoad = 0;                             // N
-    double gripUsed = 0;                             // 0 to 1
+    double gripUsed = 0;                             // share that sticks: 1 rolling, 0 all sliding
     double pressure = 0;                             // kPa
-    double temperatures[3] = {};                     // K, across the tread
+    double temperatures[3] = {};                     // K, across the tread, from the left
     double wear = 0;                                 // 1 new, 0 worn through
     char surfaceName[16] = {};
     uint8_t surfaceKind = 0;  // 0 dry, 1 wet, 2 grass, 3 dirt, 4 gravel, 5 rumble strip
@@ -39,19 +41,19 @@ struct PluginTelemetry {
     int32_t slot = 0;
     double deltaTime = 0, time = 0;  // s
     int32_t lap = 0;                 // completed ones
-    double lapStart = 0;             // s
+    double lapStart = 0;             // s; 0 while the start of a race is not settled
     char vehicleName[64] = {}, trackName[64] = {};
-    double position[3] = {}, localVelocity[3] = {}, localAcceleration[3] = {};
+    double position[3] = {}, localVelocity[3] = {}, localAcceleration[3] = {};  // without gravity
     double orientation[3][3] = {};
-    double localAngularVelocity[3] = {}, localAngularAcceleration[3] = {};
+    double localAngularVelocity[3] = {}, localAngularAcceleration[3] = {};  // to the right: positive around y
     int32_t gear = 0;
     double engineRpm = 0;
     double waterTemperature = 0, oilTemperature = 0;  // degrees Celsius
     double clutchRpm = 0;
     struct Inputs {
-        double throttle = 0, brake = 0, steering = 0, clutch = 0;
+        double throttle = 0, brake = 0, steering = 0, clutch = 0;  // steering: positive to the right
     } requested, applied;
-    double steeringForce = 0;
+    double steeringForce = 0;                                             // N m
     double frontSpringTravel = 0, rearSpringTravel = 0;                   // m
     double frontWingHeight = 0, frontRideHeight = 0, rearRideHeight = 0;  // m
     double drag = 0, frontDownforce = 0, rearDownforce = 0;               // N
@@ -64,6 +66,7 @@ struct PluginTelemetry {
     uint32_t sector = 0;      // from 0; bit 31: in the pit lane
     uint8_t pitLimiter = 0, forwardGears = 0, frontCompound = 0, rearCompound = 0;
     double fuelCapacity = 0;  // l
+    // Open or not. An AI driver opens the rear one on the straights, whether his car has one or not.
     uint8_t frontFlap = 0, rearFlap = 0, rearFlapState = 0, unused = 0;
     uint8_t reserved[228] = {};
     PluginWheelTelemetry wheels[4];

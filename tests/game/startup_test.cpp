@@ -201,7 +201,7 @@ TEST(PluginManager, ADriveBeginsAndEndsOnceAlsoWhenTheSessionEndsInTheCar) {
     session.Restart();
     options->skipOptions = false;  // as with menus, when the host has gone
     session.Unload();
-    EXPECT_EQ(plugin.told, "enter leave ");
+    EXPECT_EQ(plugin.told, "enter leave enter leave ") << "one drive for each session";
 }
 
 TEST(PluginManager, AKeyTakesPluginsOutOfUseAndBack) {
