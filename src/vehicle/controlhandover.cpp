@@ -35,7 +35,7 @@ void HandStateToModel(Vehicle& car, bool limiterOn) {
     // Its wheels take up the speed.
     model.SetVelocity(Vec3d(car.velocity), Vec3d(car.orientation * car.angularVelocity));
     model.SetFuel(car.fuel);
-    model.SetSpeedLimiter(limiterOn, true);
+    model.SetSpeedLimiter(limiterOn || car.IsInGarage(), true);  // it leaves the garage with it on
     for (int i = 0; i < 4; ++i) {
         model.SetTireWear(i, car.wheels[size_t(i)].tread);
         if (car.IsPartOff(size_t(i))) model.DetachPart(i);

@@ -202,6 +202,8 @@ TEST(VehicleLife, ThePlayersButtonsReachTheCar) {
     const Vehicle& car = session.Car();
     const auto press = [&](Control control) { TapControl(control), session.Run(0.3); };
     EXPECT_TRUE(car.IsInGarage() && car.IsSpeedLimiterOn());
+    press(CC_ToggleAIControl), press(CC_ToggleAIControl);
+    EXPECT_TRUE(car.IsInGarage() && car.IsSpeedLimiterOn()) << "the AI has not moved off yet";
     session.Run(3);
     press(CC_AutoPit), press(CC_AutoPit);
     EXPECT_TRUE(car.IsSpeedLimiterOn()) << "who takes over in the pit lane may not speed there";
