@@ -1,5 +1,6 @@
 #include "foundation/safefile.h"
 
+#include "foundation/engineerror.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
@@ -8,7 +9,8 @@
 
 bool WriteSafely(std::string_view path, const std::function<void(SmartFile&)>& write, FileReaders readers) {
     if (platform::FileExists(path) && !ReadTextFile(path)) {  // what it holds is not in what would replace it
-        TRACE(1, "%s cannot be read, and is not replaced", std::string(path).c_str());
+        SetEngineError(1, "%s cannot be read, and is not replaced", platform::DiskPath(path).c_str());
+        TRACE(1, "%s", GetEngineError().text.c_str());
         return false;
     }
     const std::string temporary = std::string(StripExtension(path)) + ".TMP";

@@ -13,6 +13,10 @@
 bool NetComm::Host(bool dedicated, std::string_view gameName) {
     Expect(!physicsThread->IsCurrentThread());
     if (!BeginAttempt()) return false;
+    if (mpFile->isAnothers)
+        return Fail(
+            TranslateText("The settings of network games, with their passwords, are another user's: "
+                          "only he can host."));
     // Closed until there are settings to send to those who join.
     net->SetAcceptMode(AcceptMode::closed);
     net->SetPassword(sessionPassword);

@@ -137,9 +137,13 @@ void CloseOptionsScreens() {
     menus.reset();
     optionsScreens = nullptr;
     MasReleaseArchive(std::exchange(menusPackage, nullptr));
+    ClearEngineError();
     if (playerFile->Save()) return;
-    ShowMessage("The player profile cannot be written: " + playerFile->GetProfileFolder() +
-                    "\n\nIs the disk full? When you close this message, it is tried once more.",
+    const std::string unreadable = GetEngineError().text;
+    ShowMessage((unreadable.empty() ? "The player profile cannot be written: " +
+                                          playerFile->GetProfileFolder() + "\n\nIs the disk full?"
+                                    : unreadable + "\n\nSave it as UTF-8, or delete it.") +
+                    " When you close this message, it is tried once more.",
                 "Error");
     if (!playerFile->Save()) TRACE(1, "What was changed in the profile is lost");
 }

@@ -245,6 +245,15 @@ TEST(CareerFile, ADamagedOneIsKeptAndThePlayerTold) {
     }
 }
 
+TEST(CareerFile, OneThatCannotBeReadPromisesNothing) {
+    const CareerSession session;
+    session.Write(careerFile, "\xFF\xFE[");
+    testing::internal::CaptureStderr();
+    session.Reload();
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("Nothing that you earn is kept"));
+    EXPECT_FALSE(playerFile->Save());
+}
+
 TEST(CareerFile, EachModHasItsOwnWithTheChoicesMadeInIt) {
     const CareerSession session;
     session.Write("Forgeyard/KVN/other.kvn", "Vehicle Filter = WREN\nStartingMoney = 1\n");

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "game/components.h"
+#include "multiplayer/netcomm.h"
 #include "support/tempfolder.h"
 #include "support/unreadablefile.h"
 
@@ -180,9 +181,11 @@ TEST(MPFile, OneThatCannotBeReadIsNamedAndStaysAsItIs) {
     const std::string path = "Forgeyard\\UserData\\Multiplayer.ini", written = folder.Read(path);
     {
         const UnreadableFile file(path);
-        EXPECT_FALSE(playerFile->LoadProfile()) << "the server would be open to everybody";
+        EXPECT_TRUE(playerFile->LoadProfile() && mpFile->Save()) << "another user plays here too";
+        EXPECT_FALSE(netComm->Host(false)) << "his game would be open to everybody";
+        playerFile->ParseCommandLine("+dedicated");
+        EXPECT_FALSE(playerFile->LoadProfile());
         EXPECT_TRUE(GetEngineError().text.ends_with(platform::DiskPath(path))) << GetEngineError().text;
-        EXPECT_FALSE(mpFile->Save());
     }
     EXPECT_EQ(folder.Read(path), written);
     std::string otherLineEnds = written;

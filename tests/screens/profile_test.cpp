@@ -141,6 +141,14 @@ TEST(Profiles, WhoseSettingsCannotBeSavedIsToldAtTheEnd) {
     EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("cannot be written"));
 }
 
+TEST(Profiles, WhoHasSavedAFileInAnotherEncodingIsToldWhichOne) {
+    GameMenus menus;
+    menus.Write("Forgeyard/UserData/Player/Controller.ini", "\xFF\xFE[");
+    testing::internal::CaptureStderr();
+    CloseOptionsScreens();
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("Controller.ini cannot be read"));
+}
+
 TEST(Profiles, WhoMakesRoomOnTheFullDiskAtTheEndLosesNothing) {
     GameMenus menus;
     career.AddMoney(11);

@@ -2,6 +2,7 @@
 // sections: careerseason_file.cpp.
 #include "content/career/career.h"
 #include "content/career/careerlines.h"
+#include "foundation/engineerror.h"
 #include "foundation/safefile.h"
 #include "foundation/smartfile.h"
 #include "foundation/tracelog.h"
@@ -187,7 +188,10 @@ bool Career::Load(std::string_view fileName) {
 
 bool Career::Save(std::string_view fileName) {
     file = std::string(fileName);
-    if (fileIsProtected) return false;
+    if (fileIsProtected) {
+        SetEngineError(1, "%s cannot be read, and is not replaced", platform::DiskPath(file).c_str());
+        return false;
+    }
     if (!platform::FileExists(file)) GiveStartingVehicle();
     return WriteSafely(file, [this](SmartFile& out) { WriteFile(out); });
 }
@@ -197,7 +201,14 @@ void Career::KeepDamagedFile() {
     for (int number = 2; platform::FileExists(kept); ++number)
         kept = file + ".damaged" + std::to_string(number);
     fileIsProtected = fileIsProtected || !platform::RenameFile(file, kept);
-    if (fileIsProtected) kept = file;
+    if (fileIsProtected) {
+        TRACE(1, "Career %s is damaged, and nothing is kept", file.c_str());
+        return ShowMessage(
+            TranslateText("Your career file cannot be read. Nothing that you earn is kept until "
+                          "you repair or delete it:") +
+                " " + platform::DiskPath(file),
+            "Career");
+    }
     TRACE(1, "Career %s is damaged and kept as %s", file.c_str(), kept.c_str());
     ShowMessage(TranslateText("Your career file is damaged. The career goes on with what could be read; the "
                               "damaged file is kept as") +

@@ -3,6 +3,7 @@
 #include "foundation/folderregistry.h"
 #include "foundation/safefile.h"
 #include "foundation/smartfile.h"
+#include "platform/system.h"
 
 namespace {
 constexpr std::string_view fileName = "Multiplayer.ini";
@@ -12,9 +13,10 @@ MPFile::MPFile() { SettingsList::SetRegistering(nullptr); }
 
 bool MPFile::Load() {
     const std::string path = MakePath(Folder::userData, fileName);
-    const std::optional<std::string> text = ReadTextFile(path);
     SmartFile file;
-    if (!text || !file.OpenRead(path)) return false;
+    isAnothers = !file.OpenRead(path) && platform::FileExists(path);
+    const std::optional<std::string> text = ReadTextFile(path);
+    if (!text) return false;
     // A file with other line ends, or with zeros left by a crash, would seem to have no passwords, and would
     // soon be replaced.
     const bool isDamaged = text->find('\0') != text->npos;
@@ -24,6 +26,7 @@ bool MPFile::Load() {
 }
 
 bool MPFile::Save() {
+    if (isAnothers) return true;
     MakeDirectoryTree(MakePath(Folder::userData));
     const auto write = [this](SmartFile& file) { settings.Write(file, "[MULTIPLAYER]\n", true); };
     // Its passwords stand there for people to read and to change.

@@ -46,6 +46,9 @@ class MPFile : public GameComponent {
     // the old file only once the new one is complete.
     bool Load();
     [[nodiscard]] bool Save();
+    // The file, with its passwords, belongs to another account of this machine: who plays here goes on with
+    // the defaults, but cannot host, and what he changes is not kept.
+    bool isAnothers = false;
     // The highest level of an aid that this host allows.
     int GetAllowedAid(DrivingAid aid) const { return *allowedAids[aid]; }
 
@@ -92,7 +95,7 @@ class MPFile : public GameComponent {
     PFBool filterPasswordServers{"Multiplayer filter password servers", false};
     PFBool autoRetrieveServers{"Multiplayer auto retrieve servers", true};
     PFString filterListText{"Multiplayer filter", "", "Names, each followed by a blank"};
-    PFBool buddyListAnnounce{"Buddy List Announce", false};
+    PFBool buddyListAnnounce{"Buddy List Announce", false, "No effect"};
     PFBool spectatorMode{"Spectator Mode", false};
     PFString spectateVehicle{"Spectate Vehicle"};
     PFBool autoscrollChat{"Autoscroll Chat", true};
@@ -120,7 +123,7 @@ class MPFile : public GameComponent {
     PFBool allowHotswaps{"Allow Hotswaps", true};
     PFBool allowSpectatorChat{"Allow Spectator Chat", true};
     PFBool allowPassengerChat{"Allow Passenger Chat", true};
-    PFBool enableAutodownloads{"Enable Autodownloads", true};
+    PFBool enableAutodownloads{"Enable Autodownloads", true, "No effect"};
     PFBool allowAIToggle{"Allow AI Toggle", true};
     PFBool mustBeStopped{"Must Be Stopped", false};
     PFLong closedQualifySessions{"Closed Qualify Sessions", 0, 0, 2, "0=open, 1=joiners wait, 2=closed"};
@@ -136,9 +139,9 @@ class MPFile : public GameComponent {
     PFLong qualifyingTime{"Qualifying Time", 10, 0, 165, "Minutes, 0=track default"};
     PFLong qualifyingLaps{"Qualifying Laps", 255, 0, 255, "255=unlimited"};
     PFLong warmupTime{"Warmup Time", 5, 0, 165, "Minutes, 0=track default"};
-    PFLong rcRankType{"RC Rank Type", 0, 0, 3, "0=none, 1=overall, 2=series, 3=vehicle"};
-    PFFloat rcRankMinimum{"RC Rank Minimum", 0, 0, 0.99f};
-    PFFloat rcRankMaximum{"RC Rank Maximum", 1, 0.01f, 1};
+    PFLong rcRankType{"RC Rank Type", 0, 0, 3, "0=none, 1=overall, 2=series, 3=vehicle; no effect"};
+    PFFloat rcRankMinimum{"RC Rank Minimum", 0, 0, 0.99f, "No effect"};
+    PFFloat rcRankMaximum{"RC Rank Maximum", 1, 0.01f, 1, "No effect"};
 
     PFLong allowedTractionControl{"Allowed Traction Control", 3, 0, 3, "max level 0-3"};
     PFLong allowedAntilockBrakes{"Allowed Antilock Brakes", 2, 0, 2, "max level 0-2"};
