@@ -127,10 +127,12 @@ TEST_F(NetClient, FindsTheHostsSessionAndFieldAndDrivesItsOwnSlot) {
     const GameEvent ready = Await(sys, SystemEvent::PlayerReady);
     EXPECT_EQ(ready.GetText(), "\3\2\1Ada");
     EXPECT_EQ(Await(sys, SystemEvent::NetAIRequest).Get<uint32_t>(0), 2u);
+    host.Tell(SystemEvent::ScoreBoard, Hex("03  00 00 00 00 00 00 00 00 00  49 00 05"));
     host.Tell(SystemEvent::NetAIInfo, Hex("49  00 00 10 00  00 00 00 00 00 00 00 00") + "Robo" +
                                           Hex("00 02") + "not_here" + Hex("00 00"));
     TakeSlot();
     ASSERT_TRUE(Until([] { return dynMan->GetActiveCount() == 3; }));
+    for (int place = 0; const int slot : {73, 0, 5}) EXPECT_EQ(client.Slot(slot).scoring->place, ++place);
     EXPECT_EQ(std::tuple(client.Slot(0).GetDriverName(), client.Slot(0).scoring->laps,
                          client.Slot(0).scoring->bestLap),
               std::tuple("Host", 3, 61.5f));
@@ -222,6 +224,21 @@ TEST_F(NetClient, FollowsToTheGridOfARaceAndOnToTheNextTrack) {
     TakeSlot();
     EXPECT_EQ(GetVenueName(), "Rookmoor");
     EXPECT_EQ(dynMan->GetActiveCount(), 2);
+}
+
+TEST_F(NetClient, HasTheHostsSetupForTheNextTrackToo) {
+    Enter();
+    host.Tell(SystemEvent::TrackToLoad);
+    host.settings.track = "Rookmoor";
+    host.Publish();
+    ASSERT_TRUE(Until(
+        [&] { return netComm->IsTrackChangePending() && netComm->GetSessionSettings() == host.settings; }));
+    // He has loaded quickly, and the player is still on the old track.
+    host.Tell(SystemEvent::TrackOpened);
+    host.Tell(OtherEvent::FixedSetup, "setup", EventCategory::other);
+    TakeSlot();
+    EXPECT_EQ(GetVenueName(), "Rookmoor");
+    EXPECT_TRUE(netComm->GetReceivedFixedSetup());
 }
 
 TEST_F(NetClient, WhoJoinsARunningRaceHasTheHostsGridAndStandsBehindIt) {

@@ -67,12 +67,13 @@ int CountVoters() {
 }
 
 // None when there are several of that name. The vehicle of one who has left the race may still stand in its
-// garage when he is back in another.
+// garage when he is back in another. Clients have the names of AI drivers cut to the longest that travels.
 const VehicleSlot* FindOnlyDriver(std::string_view name) {
-    auto named =
-        field::Slots() | std::views::filter([&](const VehicleSlot& slot) {
-            return TextEqualNoCase(slot.GetDriverName(), name) && !netComm->vehicles->IsStored(slot.index);
-        });
+    const auto cut = [](std::string_view text) { return text.substr(0, NetPlayerInfo::longestName); };
+    auto named = field::Slots() | std::views::filter([&](const VehicleSlot& slot) {
+                     return TextEqualNoCase(cut(slot.GetDriverName()), cut(name)) &&
+                            !netComm->vehicles->IsStored(slot.index);
+                 });
     return std::ranges::distance(named) == 1 ? &named.front() : nullptr;
 }
 

@@ -14,10 +14,7 @@
 #include "racecontrol/field.h"
 
 std::string DescribeBoot(std::string_view name, std::string_view reason) {
-    std::string text = std::string(name) + " " + TranslateText("was removed from the game:");
-    if (!reason.empty()) return text + " " + std::string(reason);
-    if (text.ends_with(':')) text.pop_back();
-    return text;
+    return std::string(name) + " " + TranslateText("was removed from the game:") + " " + std::string(reason);
 }
 
 void NodeBoots::BootNode(int node, std::string_view reason, std::string_view name) {

@@ -94,7 +94,7 @@ void Admission::AdmitNext(float step) {
 }
 
 void Admission::HandlePlayerReady(const GameEvent& event) {
-    constexpr float betweenVehicles = 0.5f;  // s
+    constexpr float betweenVehicles = 0.5f, unnoticed = 2;  // s
     const int node = event.sender;
     const PlayerReady ready = PlayerReady::Read(event);
     std::string name;
@@ -110,8 +110,13 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
     const Closing closing = invited[size_t(node)] ? open : GetClosing();
     if (wantsSlot && closing == open) {
         if (untilNext > 0) {
-            if (std::ranges::find(waiting, node, &GameEvent::sender) == waiting.end())
-                waiting.push_back(event);
+            if (std::ranges::find(waiting, node, &GameEvent::sender) != waiting.end()) return;
+            waiting.push_back(event);
+            if (const float wait = float(waiting.size()) * betweenVehicles; wait > unnoticed)
+                NetChat::SendLine(
+                    FormatText("%s %d s", TranslateText("Others came first. Your car is ready in").c_str(),
+                               int(wait)),
+                    node);
             return;
         }
         untilNext = betweenVehicles;

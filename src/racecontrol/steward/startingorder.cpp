@@ -227,7 +227,11 @@ void Steward::BuildStartingGrid(int32_t target) {
     if (game->GetState() != GameState::Restart && !game->IsRunning()) return;
 
     if (VehicleSlot* newcomer = field::Find(target)) {
-        newcomer->scoring->SetPlace(dynMan->GetActiveCount());
+        // A client may have heard of his place before his vehicle has come.
+        const auto heard = std::ranges::find(standings.order, uint8_t(target));
+        const bool isKnown = !game->HasAuthority() && heard != standings.order.end();
+        newcomer->scoring->SetPlace(isKnown ? int32_t(heard - standings.order.begin()) + 1
+                                            : dynMan->GetActiveCount());
         newcomer->gridNumber = standings.participants;
     }
     if (!game->HasAuthority()) return;
