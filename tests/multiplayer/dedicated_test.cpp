@@ -293,24 +293,29 @@ TEST_F(Pages, LeadFromTheProfileToARunningServer) {
 }
 
 TEST_F(Pages, NobodyCanBeRemovedWhoHasLeftTheRace) {
+    mpFile->raceClientWait.SetClamped(0);
     GoToEvents(), Press("Options >>"), Press("Load Track >>");
     rig.Settle();
     rig.AddGuest("Ann");
     Guest& tom = rig.AddGuest("Tom");
     rig.Command({DedicatedCommand::straightToRace});
     rig.Tick(6);
-    const auto row = [] {
-        const Lines& rows = Get("Vehicles:").items;
-        return int(std::ranges::find_if(rows, [](const auto& text) { return text.starts_with("Tom"); }) -
-                   rows.begin());
+    // The list goes by the clock on the wall.
+    const auto selectTom = [](auto isHe) {
+        int row = 0;
+        const auto isListed = [&] {
+            const Lines& rows = Get("Vehicles:").items;
+            row = int(std::ranges::find_if(rows, isHe) - rows.begin());
+            return row < int(rows.size());
+        };
+        ASSERT_TRUE(TickUntil(isListed));
+        Select("Vehicles:", {row});
     };
-    for (const bool present : {true, false}) {
-        ASSERT_TRUE(present || rig.Dismiss(tom));
-        rig.Tick(1);
-        Select("Vehicles:", {row()});
-        EXPECT_EQ(std::pair(Get("Boot").enabled, Get("Ban").enabled), std::pair(present, present));
-    }
-    EXPECT_EQ(Get("Vehicles:").items.at(size_t(row())), "Tom  id=1") << "without a latency";
+    selectTom([](const std::string& text) { return text.starts_with("Tom"); });
+    EXPECT_TRUE(Get("Boot").enabled && Get("Ban").enabled);
+    ASSERT_TRUE(rig.Dismiss(tom));
+    selectTom([](const std::string& text) { return text == "Tom  id=1"; });  // without a latency
+    EXPECT_FALSE(Get("Boot").enabled || Get("Ban").enabled);
 }
 
 TEST_F(Pages, BeginWithTheVersionOfTheModThatIsLoaded) {

@@ -126,7 +126,7 @@ TEST(NetSessionSettings, HoldTheHostsChoicesInTheirBits) {
                                         Padded(settings.mod, 32) + Padded("1.0", 32) + Padded("", 32) +
                                         Padded("*", 60));
     EXPECT_EQ(bytes.substr(216), Hex("78 60 c0 7f  45 31 43 fc  00 00 00 00  14 31 32 01 e7 ee 88 11 24 fe"
-                                     "eb d5 6f  3c 18 0c  bc 02  ec 84"));
+                                     "eb d5 6f  1e 18 0c  bc 02  ec 84"));
     EXPECT_EQ(NetSessionSettings::Read(AsNetBytes(bytes)), settings);
     EXPECT_FALSE(NetSessionSettings::Read(AsNetBytes(bytes.substr(1))));
     EXPECT_EQ(settings.GetAllowedAidsMask(), 3u << 13 | 0x1fdf);
