@@ -75,6 +75,24 @@ TEST(AnyPage, ATeamThatWasNamedForAnotherCarHasLapsed) {
     EXPECT_EQ(playerFile->team.current, "Siskin Motors");
 }
 
+// As in a network game where somebody else drives it.
+TEST(AnyPage, WhoseOwnCarIsNotOfferedTakesTheOneThatIsShown) {
+    constexpr WidgetType browsers[] = {APP_Unique_Selbox_VehicleFileList, APP_SELBOX_VEHSCALINGSCROLL};
+    GameMenus menus({.script = PagesOf(browsers), .prepare = [](StartFolder& folder) {
+                         const std::string file = "Forgeyard/Vehicles/Wren/wren_84.veh";
+                         std::string text = folder.Read(file);
+                         folder.Write(file, text.replace(text.find("=\"WREN\""), 7, "=\"WREN AI_ONLY\""));
+                     }});
+    for (const WidgetType browser : browsers) {
+        const VehicleEntry& own = *FindVehicleEntry("wren_84.veh");
+        ChangePlayerVehicle(own);
+        menus.GoTo(GetWidgetTypeNames()[browser]);
+        menus.Frame();
+        menus.GoTo("KV2_MAIN");
+        EXPECT_NE(ChosenCar(), own.file) << GetWidgetTypeNames()[browser];
+    }
+}
+
 TEST(AnyPage, APasswordTypedWhereNobodyIsNamedIsForWhoeverIsNamedNext) {
     const struct {
         const char *first, *typed, *next, *shown;
@@ -93,6 +111,12 @@ TEST(AnyPage, APasswordTypedWhereNobodyIsNamedIsForWhoeverIsNamedNext) {
         passwords.ShowFor(first);
         EXPECT_EQ(passwords.shown, *first ? "first's" : "");
     }
+    TypedPasswords passwords;
+    passwords.ShowFor(TypedPasswords::ownGame);
+    passwords.shown = "secret";
+    passwords.KeepFor(TypedPasswords::ownGame);  // the game is hosted from the next page
+    passwords.ShowFor("10.0.0.1");
+    EXPECT_EQ(passwords.shown, "") << "a stranger's server must not be told";
 }
 
 // What would take the series away from the cars of the session is refused.

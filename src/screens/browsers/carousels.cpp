@@ -62,7 +62,8 @@ bool Options_VEHScrollBox::SelectCurrentVehicle() {
     const auto found =
         std::ranges::find_if(files, [&](const std::string& file) { return TextEqualNoCase(file, wanted); });
     CentreOn(found == files.end() ? GetUnmovedCentre() : int(found - files.begin()));
-    unchosenIndex = wanted == shownVehicle ? currentIndex : -1;
+    // Somebody else may drive the player's own, and then he takes the one that is shown.
+    unchosenIndex = found != files.end() && wanted == shownVehicle ? currentIndex : -1;
     return found != files.end();
 }
 
@@ -138,6 +139,8 @@ void Options_KVNScrollBox::Rebuild() {
     }
     SelectCurrentMod();
     fallbackIndex = currentIndex;
+    const Item* const item = GetCurrentItem<Item>();
+    ownIndex = item && TextEqualNoCase(item->name, playerFile->gameDescription.current) ? currentIndex : -1;
     LayoutItems();
 }
 
@@ -166,7 +169,7 @@ void Options_KVNScrollBox::Update() {
 
 void Options_KVNScrollBox::Apply() {
     if (menuState.PageOutAction == PageAction::cancel || !MayChangeMod()) return;
-    if (!GetCurrentItem() || currentIndex == fallbackIndex) return;
+    if (!GetCurrentItem() || currentIndex == ownIndex) return;
     if (!ChooseMod(currentIndex)) {
         playerFile->gameDescription.Set("XXXX");
         modManager.SelectMod(fallbackIndex, true);

@@ -39,7 +39,8 @@ class Options_KVNScrollBox : public Options_MouselessScrollBox {
     void PublishHighlight();
 
     int highlightedIndex = -1;
-    int fallbackIndex = -1;  // stands in the middle by itself, and is loaded when the chosen one cannot be
+    int ownIndex = -1;       // the player's: leaving the page does not load it anew
+    int fallbackIndex = -1;  // is loaded when the chosen one cannot be
 };
 
 class Options_ShowroomScrollBox : public Options_MouselessScrollBox {

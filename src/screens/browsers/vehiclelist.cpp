@@ -4,6 +4,7 @@
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/opponentfield.h"
+#include "foundation/text.h"
 #include "game/settings/plrfile.h"
 #include "screens/menustate.h"
 
@@ -36,16 +37,19 @@ void Options_VehicleList::FillList() {
     ListTeam();
 
     const std::string picked = std::exchange(menuState.AltPickedVehicleFile, {});
-    chosen |= !picked.empty() || shownTeam != playerFile->team.current;
     const VehicleEntry* wanted = picked.empty() ? GetCurrentVehicleEntry() : FindVehicleEntry(picked);
     int wantedRow = 0;
+    bool hasOwn = false;
     ClearItems();
     files.clear();
     for (int i = 0; const VehicleEntry* vehicle = filteredVehicles.GetEntry(i); ++i) {
         AddItem(vehicle->description);
         files.push_back(vehicle->file);
         if (vehicle == wanted) wantedRow = i;
+        hasOwn |= TextEqualNoCase(vehicle->file, shownVehicle);
     }
+    // Another team's, or one whose own car somebody else drives: he takes what is shown.
+    chosen |= !picked.empty() || !hasOwn;
     menuState.PreviewVehicleFile.clear();
     SelectIndex(wantedRow);
     MakeSelectionCurrent();

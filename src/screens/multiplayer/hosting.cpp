@@ -18,6 +18,7 @@ namespace {
 void StartHosting() {
     const LaunchOptions& launch = *netComm->launch;
     const bool commanded = launch.mode == LaunchOptions::Mode::host && typedPasswords.shown.empty();
+    typedPasswords.KeepFor(TypedPasswords::ownGame);  // it goes to no server that is joined later
     netComm->SetSessionPassword(commanded ? launch.password : typedPasswords.shown);
     netComm->joinPlayerName.clear();
     if (!netComm->Host(false, menuState.gameName)) return ShowGameMessage(netComm->failureText, false);

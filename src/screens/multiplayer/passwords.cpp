@@ -7,6 +7,10 @@ void TypedPasswords::ShowFor(std::string_view server) {
         const auto own = known.find(server);
         shown = own == known.end() ? "" : own->second;
     }
+    KeepFor(server);
+}
+
+void TypedPasswords::KeepFor(std::string_view server) {
     shownFor = server;
     lastSeen = shown;
     if (!shownFor.empty()) known[shownFor] = shown;

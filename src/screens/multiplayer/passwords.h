@@ -16,6 +16,7 @@ class TypedPasswords {
     // What is typed on another page belongs to the one that is named next, and what is typed before there is
     // an address to the first one.
     void ShowFor(std::string_view server);
+    void KeepFor(std::string_view server);  // what is shown has been used there, whoever was named last
 
   private:
     std::string shownFor, lastSeen;
