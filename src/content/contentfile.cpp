@@ -3,11 +3,12 @@
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "platform/system.h"
 
 namespace {
 
 std::string CompleteName(std::string_view name, std::string_view defaultExtension) {
-    return std::string(name) +=
+    return platform::ProgramPath(name) +=
            name.find('.') == std::string_view::npos ? defaultExtension : std::string_view();
 }
 

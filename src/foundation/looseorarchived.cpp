@@ -66,7 +66,7 @@ std::unique_ptr<MasFile> MasOpenFile(std::string_view givenName, MasOpenOptions 
 
 void MasForgetFile(std::string_view name) {
     const Guard guard(managerLock);
-    manager.kept.erase(UpperCase(name));
+    manager.kept.erase(UpperCase(platform::ProgramPath(name)));
 }
 
 bool MasHasFile(std::string_view givenName) {

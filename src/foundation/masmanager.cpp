@@ -37,7 +37,7 @@ std::vector<const std::vector<ArchivePointer>*> GetArchivesInOrder() {
 }
 
 ArchivedFile FindArchivedFile(std::string_view name) {
-    const std::string key = UpperCase(platform::ProgramName(GetPathFileName(name)));
+    const std::string key = UpperCase(platform::ProgramName(GetPathFileName(platform::ProgramPath(name))));
     for (const auto* archives : GetArchivesInOrder())
         for (const ArchivePointer& archive : *archives)
             if (const MasArchive::Entry* entry = archive->Find(key)) return {archive, entry};

@@ -4,6 +4,7 @@
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "platform/system.h"
 
 namespace {
 std::string_view StripRoot(std::string_view path) {
@@ -28,10 +29,10 @@ bool TireManager::LoadBrandFile(std::string_view path) {
     return brands.Append(brand.release(), true);
 }
 
-const TireBrand* TireManager::FindBrand(std::string_view name,
+const TireBrand* TireManager::FindBrand(std::string_view givenName,
                                         std::optional<std::string_view> qualifier) const {
-    const std::string_view folder = StripRoot(StripToFolder(name));
-    name = GetPathFileName(name);
+    const std::string path = platform::ProgramPath(givenName);
+    const std::string_view folder = StripRoot(StripToFolder(path)), name = GetPathFileName(path);
     const TireBrand *first = nullptr, *nearest = nullptr;
     size_t nearestDepth = 0;
     for (int i = 0; i < brands.Count(); ++i) {

@@ -150,6 +150,14 @@ TEST_F(Catalogue, AVehicleFindsItsFilesInAnArchiveThatAllShare) {
     EXPECT_THAT(root.ReadTrace(), testing::Not(HasSubstr("Skipping vehicle")));
 }
 
+TEST_F(Catalogue, AVehicleFindsItsFilesAboveTheFolderThatItNames) {
+    AddCar("Ace\\a", "GT", "T", "Sounds=\"snd\\own\"");
+    AddCar("Ace\\b", "GT", "T", "Sounds=\"snd/own\"");
+    root.Write("Forgeyard\\Vehicles\\Ace\\own.sfx", "// empty\n");
+    Load();
+    EXPECT_THAT(List("*", Flags::skipUnlockTest), ElementsAre("a", "b"));
+}
+
 TEST_F(Catalogue, AFolderThatDiffersInLetterCaseAloneHidesNoVehicle) {
     AddCar("Ace\\ace", "GT", "T", "Sounds=\"own\"");
     root.Write("Forgeyard\\Vehicles\\Ace\\own.sfx", "// empty\n");

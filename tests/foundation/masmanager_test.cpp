@@ -43,14 +43,16 @@ TEST_F(MasManager, OpensFilesFromArchivesAndFolders) {
     EXPECT_EQ(Content(MasOpenFile("both.txt", {.keep = true, .allowLoose = true})), "loose");
     EXPECT_EQ(Content(MasOpenFile("both.txt")), "loose");  // kept
 
-    EXPECT_EQ(MasFindArchiveFor("road.gmt"), "TRACK.mas");
+    EXPECT_EQ(MasFindArchiveFor("any/road.gmt"), "TRACK.mas");
+    std::ignore = MasOpenFile("any/road.gmt", {.keep = true});
+    MasForgetFile("any/road.gmt");
     MasReleaseArchive(archive);
-    EXPECT_EQ(MasFindArchiveFor("road.gmt"), "");
+    EXPECT_FALSE(MasHasFile("any/road.gmt"));
     EXPECT_NE(MasCloseArchiveByName("track.mas"), 0);
 }
 
 TEST_F(MasManager, FindsNamesWithAccentsHoweverTheyWerePacked) {
-    folder.Write("a.mas", PackArchive({{"K\xC3\xB6ln.gmt", "new"}, {"J\xF6rg.gmt", "old"}}));
+    folder.Write("a.mas", PackArchive({{"K\xC3\xB6ln.gmt", "new"}, {"gfx/J\xF6rg.gmt", "old"}}));
     ASSERT_EQ(MasOpenArchive(archive, "a.mas"), 0);
     for (const char* name : {"k\xF6ln.gmt", "k\xC3\xB6ln.gmt"}) EXPECT_EQ(Content(MasOpenFile(name)), "new");
     for (const char* name : {"j\xF6rg.gmt", "j\xC3\xB6rg.gmt"}) EXPECT_EQ(Content(MasOpenFile(name)), "old");

@@ -148,7 +148,8 @@ TEST(TireManager, FindsBrandsOfFoldersWithTheDeepestFirst) {
     ASSERT_NE(tireManager.FindBrand("Slick"), nullptr);
     EXPECT_EQ(tireManager.FindBrand("Slick", "")->compounds[0].Name, "inner");
     EXPECT_EQ(tireManager.FindBrand("Slick", "other"), nullptr);
-    EXPECT_EQ(tireManager.FindBrand("Tyres\\Slick"), tireManager.FindBrand("Slick"));
+    for (const char* name : {"Tyres\\Slick", "Tyres/Slick"})
+        EXPECT_EQ(tireManager.FindBrand(name), tireManager.FindBrand("Slick"));
     EXPECT_NE(tireManager.FindBrand("rain")->Checksum, -1);
     // A car has the brand in or above its folder, not that of the same name in another's.
     const auto firstCompound = [&](const std::string& name) {
