@@ -14,6 +14,7 @@
 #include "screens/gamemessage.h"
 #include "screens/menustate.h"
 #include "screens/multiplayer/rulestexts.h"
+#include "screens/session/selectedvehicle.h"
 #include "support/gamemenus.h"
 #include "support/testinput.h"
 #include "ui/options.h"
@@ -612,6 +613,11 @@ TEST_F(NetworkMenus, WhoRacesAloneChangesTheFieldAtTheMonitor) {
     EXPECT_EQ(dynMan->GetActiveCount(), 3) << "not the player";
     const VehicleSlot& removed = *dynMan->GetSlot(1);
     Select(APP_Unique_SelBox_RaceGrid, removed.GetDriverName());
+    const std::string name = removed.GetDriverName();
+    EXPECT_EQ(FindSelectedVehicle(), &removed);
+    dynMan->GetSlot(1)->SetDriverName("Somebody else");
+    EXPECT_EQ(FindSelectedVehicle(), nullptr);
+    dynMan->GetSlot(1)->SetDriverName(name);
     Click(APP_Button_Multiplayer_Kick);
     EXPECT_EQ(dynMan->GetActiveCount(), 2);
     EXPECT_EQ(dynMan->GetViewedSlot(), dynMan->GetPlayerSlot());

@@ -34,6 +34,11 @@ std::vector<std::string> ListOnlookers() {
     return names;
 }
 
+// Somebody else may come into the slot, also while the list's page is not shown: nobody has selected him.
+std::string GetRowData(const VehicleSlot& slot) {
+    return std::to_string(slot.index) + ' ' + slot.drivers[0].name;
+}
+
 }  // namespace
 
 void Options_SelboxRaceGrid::OnPageEnter() {
@@ -68,8 +73,8 @@ int Options_SelboxRaceGrid::OnRightPress() {
 
 std::optional<int> Options_SelboxRaceGrid::GetSelectedSlot() const {
     if (!ShowsStandings() || GetSelectedData().empty()) return std::nullopt;
-    const int slot = LeadingInt(GetSelectedData());
-    return slot >= 0 && slot < VehicleSlot::fieldCount ? std::optional(slot) : std::nullopt;
+    const VehicleSlot* slot = field::Find(LeadingInt(GetSelectedData()));
+    return slot && GetRowData(*slot) == GetSelectedData() ? std::optional(slot->index) : std::nullopt;
 }
 
 // --- rows: they are replaced where they stand, so that the view keeps its place --------------------
@@ -88,7 +93,7 @@ void Options_SelboxRaceGrid::ListStandings() {
     for (const VehicleSlot* slot : ListByPlace()) {
         if (rowsPut == steward->standings.participants) PutRow(separator, noVehicle, fontColour);
         if (slot->index == selectedSlot) selectedRow = rowsPut;
-        PutRow(FormatStandingsRow(*slot, caption1), std::to_string(slot->index), GetRowColour(*slot));
+        PutRow(FormatStandingsRow(*slot, caption1), GetRowData(*slot), GetRowColour(*slot));
     }
     for (bool first = true; const std::string& name : ListOnlookers()) {
         if (std::exchange(first, false)) PutRow(separator, noVehicle, fontColour);
