@@ -7,11 +7,6 @@
 
 namespace {
 
-const TerrainMaterial* GetTerrain(const CollisionTriangle& triangle) {
-    if (!specialFX || triangle.surface >= specialFX->materials.size()) return nullptr;
-    return &specialFX->materials[triangle.surface];
-}
-
 // How far the point lies to the right of the line from a to b, seen from above.
 double DistanceBeside(const Vec3d& a, const Vec3d& b, const Vec3d& point) {
     const double length = std::hypot(b.x - a.x, b.z - a.z);

@@ -56,6 +56,8 @@ struct FogState {
 
 // Levels 1, 2, 8, 16, 32 and 256, 512, 1024, 2048, 4096, and the profile made of them.
 struct ShaderCaps {
+    enum Profile { fixedFunctions = 1 + 256, model1 = 2 + 512, model2 = 8 + 1024, model3 = 16 + 2048 };
+
     int vertexLevel = 0, pixelLevel = 0, profile = 0;
 };
 

@@ -80,13 +80,12 @@ int Scene::InitFromFile(std::string_view fileName, uint32_t options) {
     }
     // How many lights the shaders of the device take.
     switch (renderDevice->GetShaderCaps().profile) {
-        case 257:
-        case 514:
+        case ShaderCaps::fixedFunctions:
+        case ShaderCaps::model1:
             omniLimit = 8, spotLimit = 0;
             break;
-        case 1028:
-        case 1032:
-        case 2064:
+        case ShaderCaps::model2:
+        case ShaderCaps::model3:
             omniLimit = 20, spotLimit = 8;
             break;
         default:

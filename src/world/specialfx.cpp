@@ -147,6 +147,11 @@ int SpecialFX::FindTerrainMaterial(std::string_view materialName) const {
     return int(materials.size()) - 1;
 }
 
+const TerrainMaterial* GetTerrain(const CollisionTriangle& triangle) {
+    if (!specialFX || triangle.surface >= specialFX->materials.size()) return nullptr;
+    return &specialFX->materials[triangle.surface];
+}
+
 // --- each frame -----------------------------------------------------------------------------------
 
 void SpecialFX::Update() {

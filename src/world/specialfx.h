@@ -12,6 +12,7 @@
 #include "vehicle/advancedvehiclemodelbase.h"
 #include "world/terrainmaterial.h"
 
+struct CollisionTriangle;
 struct EngineEmitter;
 class Reaction;
 struct TerrainData;
@@ -88,5 +89,8 @@ class SpecialFX : public GameComponent {
 };
 
 inline SpecialFX* specialFX = nullptr;
+
+// None when the track has no terrain data for it.
+[[nodiscard]] const TerrainMaterial* GetTerrain(const CollisionTriangle& triangle);
 
 [[nodiscard]] std::string GetTerrainDataFileName();  // of the current track

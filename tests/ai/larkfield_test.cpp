@@ -9,6 +9,7 @@
 #include "ai/path/ground.h"
 #include "racecontrol/steward.h"
 #include "support/session.h"
+#include "world/specialfx.h"
 #include "world/terrainmaterial.h"
 
 namespace {

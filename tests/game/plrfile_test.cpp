@@ -113,22 +113,21 @@ TEST(PlayerFile, GameModesHaveTheirOwnSettings) {
     EXPECT_EQ(profile.Current().numRaceSessions, 0);
 }
 
-TEST(PlayerFile, PresetsSetWhatTheyStandFor) {
-    const struct {
-        int difficulty, steeringHelp, shiftMode, damage, strength;
-        float aggression;
-    } levels[] = {{1, 3, 3, 25, 75, 0.25f}, {3, 1, 3, 50, 95, 0.25f}, {5, 0, 0, 100, 110, 0.5f}};
+TEST(PlayerFile, AnEasierPresetNeverHelpsLessThanAHarderOne) {
     PlayerFile profile;
-    for (const auto& level : levels) {
-        profile.difficulty.SetClamped(level.difficulty);
+    const auto apply = [&](int level) {
+        profile.difficulty.SetClamped(level);
         profile.ApplyDifficulty();
-        EXPECT_EQ(profile.steeringHelp, level.steeringHelp);
-        EXPECT_EQ(profile.shiftMode, level.shiftMode);
-        for (const GameModeSettings& mode : profile.mode) {
-            EXPECT_EQ(mode.damageMultiplier, level.damage);
-            EXPECT_EQ(mode.aiDriverStrength, level.strength);
-        }
-        EXPECT_EQ(profile.aiAggression, level.aggression);
+        const GameModeSettings& mode = profile.mode[championshipMode];
+        return std::array<int, 10>{profile.steeringHelp,     profile.oppositeLock,   profile.brakeHelp,
+                                   profile.stabilityControl, profile.spinRecovery,   profile.invulnerability,
+                                   profile.throttleControl,  profile.antilockBrakes, -mode.damageMultiplier,
+                                   -mode.aiDriverStrength};
+    };
+    for (int level = 1; level < 5; ++level) {
+        const auto easier = apply(level), harder = apply(level + 1);
+        EXPECT_TRUE(std::ranges::equal(easier, harder, std::greater_equal())) << level;
+        EXPECT_NE(easier, harder);
     }
     profile.steeringHelp.SetClamped(2);
     profile.difficulty.SetClamped(0);

@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr float emptyTank = 0.001f;  // l
+
 constexpr float parkingDistance = 5;  // m beyond the road
 
 // Outside races a stranded car is fetched in and made ready for its next run.
@@ -34,7 +36,6 @@ void TowIn(AIDriver& driver) {
 }  // namespace
 
 bool IsDisabled(const Vehicle& car) {
-    constexpr float emptyTank = 0.001f;  // l
     for (size_t wheel = 0; wheel < car.wheels.size(); ++wheel)
         if (car.IsPartOff(wheel)) return true;
     return car.damageState == Vehicle::majorDamage || car.fuel <= emptyTank;
@@ -57,7 +58,7 @@ void PullOver(AIDriver& driver) {
 bool IsBrokenDown(const AIDriver& driver) {
     const Vehicle& car = driver.GetVehicle();
     return driver.GetState() != DriverState::pitLaneDriving &&
-           (car.damageState == Vehicle::majorDamage || car.fuel <= 0.001f);
+           (car.damageState == Vehicle::majorDamage || car.fuel <= emptyTank);
 }
 
 // None while there is no room beside the road, or a car in the way.

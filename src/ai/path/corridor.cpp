@@ -6,6 +6,7 @@
 #include "racecontrol/steward.h"
 #include "render/font.h"
 #include "render/renderdevice.h"
+#include "world/specialfx.h"
 #include "world/terrainmaterial.h"
 
 namespace {

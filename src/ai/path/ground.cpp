@@ -48,11 +48,6 @@ GroundHit ProbeGround(const Vec3& point, float range) {
     return QueryTrackGroundHeight(Vec3d(point), double(range));
 }
 
-const TerrainMaterial* GetTerrain(const CollisionTriangle& triangle) {
-    if (!specialFX || triangle.surface >= specialFX->materials.size()) return nullptr;
-    return &specialFX->materials[triangle.surface];
-}
-
 float GroundHeightAt(const Vec3& point) {
     constexpr float range = 8;  // m
     const GroundHit ground = ProbeGround(point, range);

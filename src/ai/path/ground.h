@@ -4,15 +4,11 @@
 #include "collision/mesh/collisionmesh.h"
 #include "foundation/vector.h"
 
-struct TerrainMaterial;
-
 constexpr Vec3 straightUp{0, 1, 0};
 constexpr Vec3 Level(const Vec3& v) { return {v.x, 0, v.z}; }
 
 // Ground more than `range` m above the point is not seen.
 [[nodiscard]] GroundHit ProbeGround(const Vec3& point, float range);
-// None when the track has no terrain data for it.
-[[nodiscard]] const TerrainMaterial* GetTerrain(const CollisionTriangle& triangle);
 
 // m that a probe `height` above the ground gets from the start, until something blocks it or the ground ends.
 constexpr float farthestWall = 30;

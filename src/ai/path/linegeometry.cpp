@@ -3,6 +3,7 @@
 
 #include "ai/path/aidatabase.h"
 #include "ai/path/ground.h"
+#include "world/specialfx.h"
 #include "world/terrainmaterial.h"
 
 namespace {

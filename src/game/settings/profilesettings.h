@@ -291,8 +291,8 @@ struct ProfileSettings {
     PFLong partialCockpitView{"Partial Cockpit View", 0, 0, 3, "2=front wheels only, 3=also suspension"};
     PFFloat glanceRate{"Glance Rate", 1, 0, 100};
     PFFloat glanceAngle{"Glance Angle", 0.785f, 0, 3.15f, "Radians"};
-    PFFloat lookUpDownAngle{"Look Up/Down Angle", 0, -1.6f, 1.6f, "Radians"};
-    PFFloat lookRollAngle{"Look Roll Angle", 0, -1.6f, 1.6f, "Radians"};
+    PFFloat lookUpDownAngle{"Look Up/Down Angle", 0.5f, -1.6f, 1.6f, "Radians"};
+    PFFloat lookRollAngle{"Look Roll Angle", 0.5f, -1.6f, 1.6f, "Radians"};
     PFFloat lookaheadAngle{"Lookahead Angle", 0, 0, 1, "Radians"};
     PFFloat leanaheadAngle{"Leanahead Angle", 0, 0, 1, "Radians"};
     PFFloat exaggerateYaw{"Exaggerate Yaw", 0, -10, 10};
