@@ -64,6 +64,31 @@ std::string Utf8Text(std::string_view text) {
     return result;
 }
 
+namespace {
+
+// Macs write an accent as a letter of its own behind the one that bears it. 0 without such a letter in
+// Latin-1.
+char PutAccentOn(char letter, char accent) {
+    constexpr struct {
+        char accent;  // its second byte in UTF-8; the first is 0xcc
+        const char *letters, *withAccent;
+    } rows[] = {{'\x80', "AEIOU", "\xc0\xc8\xcc\xd2\xd9"},
+                {'\x81', "AEIOUY", "\xc1\xc9\xcd\xd3\xda\xdd"},
+                {'\x82', "AEIOU", "\xc2\xca\xce\xd4\xdb"},
+                {'\x83', "ANO", "\xc3\xd1\xd5"},
+                {'\x88', "AEIOU", "\xc4\xcb\xcf\xd6\xdc"},
+                {'\x8a', "A", "\xc5"},
+                {'\xa7', "C", "\xc7"}};
+    constexpr char lowerCase = 0x20;  // the bit that small letters have, with and without accent
+    for (const auto& row : rows)
+        for (size_t i = 0; row.accent == accent && row.letters[i]; ++i)
+            if ((letter | lowerCase) == (row.letters[i] | lowerCase))
+                return char(row.withAccent[i] | (letter & lowerCase));
+    return 0;
+}
+
+}  // namespace
+
 std::string ProgramName(std::string_view diskName) {
     std::string name;
     for (size_t i = 0; i < diskName.size(); ++i) {
@@ -71,6 +96,13 @@ std::string ProgramName(std::string_view diskName) {
         if (byte < 0x80) {
             name += char(byte);
             continue;
+        }
+        if (byte == 0xcc && i + 1 < diskName.size() && !name.empty()) {
+            if (const char letter = PutAccentOn(name.back(), diskName[i + 1])) {
+                name.back() = letter;
+                ++i;
+                continue;
+            }
         }
         // The letters of Latin-1 have two bytes each, of which the first is one of these.
         const bool isLatin1 = (byte == 0xc2 || byte == 0xc3) && ++i < diskName.size() &&

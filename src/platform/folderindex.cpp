@@ -14,12 +14,9 @@ namespace {
 
 void SetUpperCased(std::string& text, std::string_view source) {
     text = source;
-    bool isPlain = true;
-    for (char& c : text) {
+    if (std::ranges::any_of(source, [](char c) { return uint8_t(c) >= 0x80; })) text = ProgramName(source);
+    for (char& c : text)
         if (c >= 'a' && c <= 'z') c = char(c - ('a' - 'A'));
-        isPlain &= uint8_t(c) < 0x80;
-    }
-    if (!isPlain) text = ProgramName(text);
 }
 
 }  // namespace
