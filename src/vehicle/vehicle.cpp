@@ -119,6 +119,8 @@ std::string Build(Vehicle& car, const VehicleEntry& entry, bool restart) {
     VehicleDefinition definition;
     if (!ReadFiles(slot, entry, definition, *car.setup)) return "the file cannot be read";
     if (std::string fault = FindFault(car, definition); !fault.empty()) return fault;
+    if (definition.engine.FuelConsumption > 0 && !(car.setup->general[GarageSetup::Fuel].GetMaximum() > 0))
+        TRACE(1, "%s: the tank holds nothing (FuelRange)", definition.fileName.c_str());
     // The garage has read the car before the session's fuel consumption was known.
     if (slot.IsPlayer()) PlayerGarageSetup.lapsPerFuel = car.setup->lapsPerFuel;
 

@@ -41,15 +41,15 @@ bool HasFinished(const VehicleSlot& slot) { return slot.scoring->finishStatus ==
 
 // One asks for a stop, which there may be no pits for, and one runs out of fuel.
 TEST_P(AnyContent, AFieldRacesToTheFlagWithAStopAndARetirement) {
-    Race(3);
+    Race(4);
     VehicleSlot &stopping = session.Slot(2), &thirsty = session.Slot(3);
     ASSERT_TRUE(session.RunUntil([&] { return stopping.scoring->laps == 1; }, 200));
     stopping.aiDriver->RequestPit();
     thirsty.vehicle->SetFuel(0.1f);
-    ASSERT_TRUE(session.RunUntil([] { return steward->AllVehiclesFinished(); }, 700)) << session.ReadTrace();
+    ASSERT_TRUE(session.RunUntil([] { return steward->AllVehiclesFinished(); }, 900)) << session.ReadTrace();
     EXPECT_EQ(thirsty.scoring->finishStatus, retiredVehicle);
     EXPECT_EQ(Count(HasFinished), cars - 1);
-    EXPECT_EQ(Count([](const VehicleSlot& slot) { return slot.scoring->laps == 3; }), cars - 1);
+    EXPECT_EQ(Count([](const VehicleSlot& slot) { return slot.scoring->laps == 4; }), cars - 1);
     EXPECT_EQ(stopping.scoring->pitStops, GetParam() ? 0 : 1);
 }
 

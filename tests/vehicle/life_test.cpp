@@ -46,6 +46,12 @@ TEST(VehicleLife, ACarThatCannotBeLoadedIsNamedWithTheReasonAndReleased) {
     }
 }
 
+TEST(VehicleLife, ACarWithoutATankIsLoadedAndNamed) {
+    Session session(1, [](StartFolder& folder) { EditWren(folder, "wren.hdv", "FuelRange", "FuelRanges"); });
+    ASSERT_TRUE(session.Load());
+    EXPECT_THAT(session.ReadTrace(), HasSubstr("the tank holds nothing (FuelRange)"));
+}
+
 TEST(VehicleLife, ACarWhoseFilesAreBrokenDuringTheSessionIsBackOnceTheyAreMended) {
     const std::string good = "bevel=(1,1)", bad = "bevel=(0,1)";
     Session session;
