@@ -312,6 +312,22 @@ TEST(FormationRules, WhoLapsTheFieldUnderCautionDoesNotEndTheRaceForIt) {
     }
 }
 
+TEST(FormationRules, OnlyWhoLeadsBehindTheSafetyCarMakesTheRaceLonger) {
+    RuleSession session;
+    contentSettings.AddNode("CountCautionLaps", "0", "test");
+    session.StartRace(1, 9);
+    session.Put(5, 15), session.Put(35, 15, 1);
+    for (const int slot : {0, 1}) session.Scoring(slot).phase = RacePhase::followingSafetyCar;
+    session.Scoring().laps = 4, session.Scoring(1).laps = 3;
+    session.Scoring().cautionLaps = 1;  // he has lapped the other
+    trackOrder.Clear();
+    trackOrder.Add(session.Slot(1), 1), trackOrder.Add(session.Slot(), 2);
+    JudgeRaceLap(session.Scoring(), field::Now());
+    EXPECT_EQ(steward->lapLimit, 9);
+    JudgeRaceLap(session.Scoring(1), field::Now());
+    EXPECT_EQ(steward->lapLimit, 10);
+}
+
 TEST(FormationRules, WhoWasInThePitsWhenTheYellowCameOutJoinsTheQueueOnItsLap) {
     RuleSession session;
     contentSettings.AddNode("SafetyCarAvailable", "0", "test");

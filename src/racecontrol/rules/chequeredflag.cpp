@@ -18,9 +18,16 @@
 
 namespace {
 
+// Such laps are taken off again when the caution ends: they must neither end the race nor add laps to it for
+// those who keep to it.
+bool HasLappedSafetyCar(const VehicleScoring& scoring) {
+    return scoring.IsFollowingSafetyCar() && scoring.GetFollowDistance() < -0.5f * field::LapLength();
+}
+
 bool IsLeading(const VehicleScoring& scoring) {
-    return !AnyOtherVehicle(scoring, [&](const VehicleScoring& other) {
-        return other.laps >= scoring.laps && other.finishStatus != disqualifiedVehicle;
+    return !HasLappedSafetyCar(scoring) && !AnyOtherVehicle(scoring, [&](const VehicleScoring& other) {
+        return other.laps >= scoring.laps && other.finishStatus != disqualifiedVehicle &&
+               !HasLappedSafetyCar(other);
     });
 }
 
@@ -56,11 +63,6 @@ void RaceOn(VehicleScoring& scoring) {
     TriggerLaptimeCommentary(*scoring.slot);
     const bool extended = scoring.IsFollowingSafetyCar() && IsLeading(scoring) && ExtendRace(scoring);
     if (!extended && steward->lapLimit == scoring.laps + 1) WarnOfLastLap(scoring);
-}
-
-// Such laps are taken off again when the caution ends: they must not end the race for those who keep to it.
-bool HasLappedSafetyCar(const VehicleScoring& scoring) {
-    return scoring.IsFollowingSafetyCar() && scoring.GetFollowDistance() < -0.5f * field::LapLength();
 }
 
 }  // namespace
