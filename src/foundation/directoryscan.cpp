@@ -20,7 +20,6 @@ struct Search {
 
     void ScanFolder(const std::string& folder) {
         for (const platform::FolderEntry& entry : platform::ListFolder(folder)) {
-            if (entry.name.starts_with("._")) continue;  // what Macs keep beside a file of that name
             if (entry.folder == options.folders && MatchesPattern(entry.name, pattern))
                 Add(folder + entry.name);
             if (entry.folder && options.recursive) ScanFolder(folder + entry.name + "\\");

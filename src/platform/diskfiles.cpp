@@ -190,6 +190,7 @@ std::vector<FolderEntry> ListFolder(std::string_view path) {
     while (const dirent* found = readdir(directory)) {
         const std::string_view name = found->d_name;
         if (name == "." || name == "..") continue;
+        if (name.starts_with("._")) continue;  // what Macs keep beside a file of that name
         FolderEntry& entry = entries.emplace_back(ProgramName(name), false, name[0] == '.', -1);
         struct stat status;
         if (fstatat(dirfd(directory), found->d_name, &status, 0) != 0) continue;  // vanished, or a dead link
