@@ -90,6 +90,12 @@ TEST(AnyPage, WhoseOwnCarIsNotOfferedTakesTheOneThatIsShown) {
         menus.Frame();
         menus.GoTo("KV2_MAIN");
         EXPECT_NE(ChosenCar(), own.file) << GetWidgetTypeNames()[browser];
+        menus.GoTo(GetWidgetTypeNames()[browser]);
+        menus.Frame();
+        ChangePlayerVehicle(own);
+        menus.Frame();
+        menus.GoTo("KV2_MAIN");
+        EXPECT_EQ(ChosenCar(), own.file) << "chosen beside " << GetWidgetTypeNames()[browser];
     }
 }
 

@@ -72,6 +72,7 @@ void Options_VEHScrollBox::Update() {
     Options_MouselessScrollBox::Update();
     if (shownVehicle == playerFile->vehicleFile.current) return;
     SelectCurrentVehicle();
+    unchosenIndex = currentIndex;  // also when the other one is not among the items
     PositionItems();
 }
 

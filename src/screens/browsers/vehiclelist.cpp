@@ -77,8 +77,8 @@ int Options_VehicleList::OnMousePress() {
 void Options_VehicleList::Update() {
     Options_ScrollingSelect::Update();
     const bool followsAnother = shownVehicle != playerFile->vehicleFile.current;  // that was chosen beside it
-    if (followsAnother) chosen = false;
     if (followsAnother || shownTeam != GetWantedTeam()) FillList();
+    if (followsAnother) chosen = false;  // also when the list does not offer it
 }
 
 void Options_VehicleList::Apply() {
