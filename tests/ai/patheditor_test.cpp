@@ -115,7 +115,7 @@ TEST_F(PathEditor, LeavingWaitsForAnAnswerAndAFailedSaveKeepsTheChanges) {
     EXPECT_FALSE(waypointEditor->ConfirmSaveBeforeLeaving());
     bar.Press("no");
     EXPECT_TRUE(waypointEditor->ConfirmSaveBeforeLeaving());
-    EXPECT_FLOAT_EQ(path.waypointspan, 5.05f) << "the next saving would write what was refused";
+    EXPECT_FLOAT_EQ(path.waypointspan, 5);
 
     Open();
     bar.Press("Edit Driver Stats");
@@ -125,26 +125,19 @@ TEST_F(PathEditor, LeavingWaitsForAnAnswerAndAFailedSaveKeepsTheChanges) {
     EXPECT_THAT(session.Read(pathFile), testing::HasSubstr("BestAdjust=(1.1000)"));
 }
 
-TEST_F(PathEditor, RefusedChangesAreGoneWhileTheFieldDrivesOn) {
-    session.SetUpRace(5, 3);
+TEST_F(PathEditor, WhoLeavesTheCarWithoutSavingKeepsHisWork) {
     Open();
-    session.HandPlayerToAI();
-    session.Run(15);
-    const std::vector<LocationEntry> grid = path.grid;
-    const ptrdiff_t main = Count(Waypoint::mainPath), all = std::ranges::distance(path.InUse());
-    bar.Press("set grid/pit", "add start location", "record start loc 1", "exit start loc");
+    const ptrdiff_t before = Count(Waypoint::mainPath);
     Select({100, 101});
     bar.Press("delete waypoints");
     EXPECT_FALSE(waypointEditor->ConfirmSaveBeforeLeaving());
     bar.Press("no");
-    EXPECT_EQ(path.grid[0].position, grid[0].position);
-    EXPECT_EQ(std::pair(Count(Waypoint::mainPath), std::ranges::distance(path.InUse())),
-              std::pair(main, all));
+    EXPECT_TRUE(waypointEditor->ConfirmSaveBeforeLeaving());
+    EXPECT_EQ(Count(Waypoint::mainPath), before - 2);
     ExpectSoundLinks();
-    EXPECT_TRUE(session.RunUntil([&] { return session.Slot(1).scoring->laps == 1; }, 90));
 }
 
-TEST_F(PathEditor, ReplacingTheMainPathAsksAndTheBackupIsThePathOfBefore) {
+TEST_F(PathEditor, ReplacingTheMainPathAsksAndEachSavingKeepsABackup) {
     Open();
     session.HandPlayerToAI();
     const ptrdiff_t before = Count(Waypoint::mainPath);
@@ -157,8 +150,11 @@ TEST_F(PathEditor, ReplacingTheMainPathAsksAndTheBackupIsThePathOfBefore) {
     bar.Press("add new path as main", "yes");
     EXPECT_EQ(Count(Waypoint::firstPitLane), 0);
     EXPECT_LT(Count(Waypoint::mainPath), before);
-    bar.Press("save waypoints", "Return To Editor Hub", "Enter AIW Editor", "save waypoints");
+    bar.Press("save waypoints");
     EXPECT_EQ(session.Read("backup.aiw"), file);
+    const std::string saved = session.Read(pathFile);
+    bar.Press("save waypoints");
+    EXPECT_EQ(session.Read("backup.aiw"), saved);
 }
 
 TEST_F(PathEditor, ClosingTheWindowAsksOnceForUnsavedWork) {

@@ -229,20 +229,10 @@ bool WaypointEditor::ConfirmSaveBeforeLeaving() {
     return false;
 }
 
-// After a failed save the question stands.
+// After a failed save the question stands. What is not saved yet stays: the maker may just want another setup.
 void WaypointEditor::AnswerSaveQuestion(int32_t command) {
-    const bool discarded = command == EditorCommand::discardAndLeave;
-    if (!discarded && (command != EditorCommand::saveAndLeave || !aiDatabase->WriteAIW())) return;
+    const bool later = command == EditorCommand::discardAndLeave;
+    if (!later && (command != EditorCommand::saveAndLeave || !aiDatabase->WriteAIW())) return;
     LeaveWaypointEditor();
-    if (discarded) DropChanges();  // else the next saving would write what was refused
     aiDatabase->pathState = PathState::saved;
-}
-
-// The cars drive on, along the path that the file has.
-void WaypointEditor::DropChanges() {
-    const StepLock lock;
-    aiDatabase->Init();
-    aiDatabase->InitLocationWaypoints();
-    aiDatabase->Restart();
-    VoidWaypointPointers(*aiDatabase);
 }

@@ -28,7 +28,6 @@ class WaypointEditor {
     [[nodiscard]] bool HasEdited() const { return hasEdited; }  // since the track was loaded
     void AddDrivingLine(std::string_view name);
     void NoteChange();     // of what the path file holds
-    std::string backupOf;  // the path file that backup.aiw holds as it was before this run's first saving
 
     // Index of the driving line that all AI drivers have to take; -1 none. Changed under the step lock.
     int forcedLine = -1;
@@ -63,7 +62,6 @@ class WaypointEditor {
     void RunState(int32_t command);
     void RunMainCommand(int32_t command);
     void AnswerSaveQuestion(int32_t command);
-    static void DropChanges();
     void ShowMainMenu();
     void ReturnToMainMenu();
     void Ask(std::string_view question, int32_t yes, int32_t no);  // before what cannot be taken back

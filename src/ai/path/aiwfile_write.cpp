@@ -213,15 +213,10 @@ class PathWriter {
     std::vector<size_t> keptLines;
 };
 
-// Once for a track in a run of the program: what the editor itself has written would take the place of the
-// good path when a fault is noticed late.
+// What the file was before this saving.
 void KeepBackup(const std::string& fileName) {
     constexpr const char* backup = "backup.aiw";
-    std::string& kept = waypointEditor->backupOf;
-    if (kept == fileName || !platform::FileExists(fileName)) return;
-    if (CopyFileContents(fileName, backup))
-        kept = fileName;
-    else
+    if (platform::FileExists(fileName) && !CopyFileContents(fileName, backup))
         TRACE(1, "\"%s\" could not be kept as %s", fileName.c_str(), backup);
 }
 
