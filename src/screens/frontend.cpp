@@ -12,6 +12,7 @@
 #include "multiplayer/netcomm.h"
 #include "screens/appoptions.h"
 #include "screens/menustate.h"
+#include "screens/selection/starteventbutton.h"
 #include "sound/soundman.h"
 #include "ui/options.h"
 #include "ui/script/oscreader.h"
@@ -26,15 +27,24 @@ std::unique_ptr<AppOptions> menus;  // `optionsScreens` points to them
 MasArchive* menusPackage = nullptr;
 bool networkStartIsDue = false;  // the hosting or joining that the command line may ask for
 
+// Other menus may have it on another page than the event's.
+Options_BaseGizmo* ShowStartButton() {
+    if (Options_BaseGizmo* start = FindOnShownPage(APP_Button_CircuitSelect)) return start;
+    for (Options_CircuitSelectButton* start : menus->FindGizmos<Options_CircuitSelectButton>()) {
+        if (!start->page || !menus->ShowPage(start->page)) continue;
+        menus->EnterShownPage();
+        return start;
+    }
+    return nullptr;
+}
+
 // What the command line asks of the menus, once a run.
 void StartAsCommanded() {
     networkStartIsDue = true;
     if (options->quickStart != Options::QuickStart::none) {
         options->ApplyQuickStart();
-        if (menus->GoToPage("SelectCircuitPage")) {
-            menus->EnterShownPage();
-            if (Options_BaseGizmo* start = FindOnShownPage(APP_Button_CircuitSelect)) start->OnClick();
-        }
+        if (menus->GoToPage("SelectCircuitPage")) menus->EnterShownPage();
+        if (Options_BaseGizmo* start = ShowStartButton()) start->OnClick();
     }
 }
 

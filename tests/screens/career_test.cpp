@@ -387,6 +387,24 @@ TEST(CareerMenus, AnUpgradeIsBoughtCountedAndRacedWith) {
     EXPECT_EQ(Own().upgrades.GetLevel("Engine"), 0) << "it was only looked at";
 }
 
+TEST(CareerMenus, APartIsBoughtOnAnotherPageThanItWasSelectedOn) {
+    GameMenus menus({.division = PageDivision::halves});
+    menus.GoTo("UPGRADES");
+    const auto& tree = menus.Find<Options_UpgradeTreeScrollBox>(APP_Selbox_UpgradeTreeList);
+    constexpr int racingBrakes = 10;
+    menus.Click(OnItem(tree, racingBrakes));
+    const Options_BaseGizmo& buy = menus.Find("Buy");
+    const std::string car = playerFile->vehicleFile;
+    for (const auto& vehicle : career.vehicles) {
+        playerFile->SetVehicle(vehicle->File);
+        menus.Frame();
+        EXPECT_EQ(buy.IsDisabled(), vehicle->File != car) << "it was selected for " << car;
+    }
+    playerFile->SetVehicle(car);
+    menus.Click("Buy");
+    EXPECT_EQ(Own().upgrades.GetLevel("Brakes"), 1);
+}
+
 TEST(CareerMenus, WhatTheCareersPagesSellGoesOnTheCarOfItsSeason) {
     std::optional<GameMenus> menus(std::in_place);
     const std::string usualCar = playerFile->vehicleFile;

@@ -164,7 +164,7 @@ TEST(MenuFlow, ASessionThatEndsFromOutsideTakesItsPagesWithIt) {
 
 TEST(MenuFlow, HoweverPagesAreDividedNoneOutlivesItsSession) {
     for (const PageDivision division :
-         {PageDivision::asWritten, PageDivision::apart, PageDivision::together}) {
+         {PageDivision::asWritten, PageDivision::apart, PageDivision::together, PageDivision::halves}) {
         SCOPED_TRACE(int(division));
         GameMenus menus({.commandLine = "+profile Player +testday", .division = division});
         menus.GoTo("GARAGE_GENERAL");

@@ -25,7 +25,7 @@ Options_BaseGizmo* MenuUser::Look(std::string_view what) const {
     const std::string first = Page();
     const bool showsFirst = first == Screens().GetCurrentPageName();
     if (!Screens().GoToPage(showsFirst ? first + std::string(secondHalf) : first)) return nullptr;
-    Screens().EnterShownPage();
+    const_cast<MenuUser*>(this)->Frame();  // the page is entered, and its buttons know whether they are on
     return LookOnShownPage(what);
 }
 

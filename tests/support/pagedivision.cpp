@@ -58,8 +58,9 @@ void Append(std::vector<Item>& items, const std::vector<Item>& more) {
 bool IsPage(const Item& item) { return item.Is("PAGE"); }
 bool IsName(const Item& item) { return item.Is("NAME"); }
 bool IsGizmo(const Item& item) { return item.Is("GIZMO"); }
+// The button to the next session stays where it is: while it is shown, it passes over skipped sessions.
 bool IsButton(const Item& item) {
-    return IsGizmo(item) &&
+    return IsGizmo(item) && !ContainsNoCase(item.head, "APP_Button_NextSession") &&
            (ContainsNoCase(item.head, "APP_Button_") || ContainsNoCase(item.head, "Generic_Button_Normal"));
 }
 

@@ -55,7 +55,7 @@ int Options_CareerButton::OnClick() {
 bool Options_CareerButton::TradeUpgrade(bool checkOnly) const {
     CareerVehicle* vehicle = FindOwnVehicle();
     const int level = menuState.SelectedUpgradeLevel;
-    if (!vehicle || level < 0) return false;
+    if (!vehicle || !IsUpgradeSelectedFor(*vehicle)) return false;
     const bool buys = type == APP_Button_Career_BuyUpgrade, sells = type == APP_Button_Career_SellUpgrade;
     if (const UpgradeType* upgrade = vehicle->FindUpgradeType(menuState.SelectedUpgradeType)) {
         if (buys)

@@ -9,6 +9,7 @@
 #include "multiplayer/netcomm.h"
 #include "multiplayer/rules/chat.h"
 #include "screens/menustate.h"
+#include "screens/multiplayer/joining.h"
 #include "screens/multiplayer/passwords.h"
 #include "ui/chatlist.h"
 #include "ui/optionsscreens.h"
@@ -102,6 +103,7 @@ void OptionsTextInput::OnPageEnter() {
 void OptionsTextInput::UpdateInput() {
     if (plan.setting && plan.setting->current != knownSetting) ShowSetting();
     if (type == TextInput_MultiGameName) typedPasswords.ShowFor(TypedPasswords::ownGame);
+    if (type == TextInput_Multi_Host_IP_Address && !HasKeyFocus()) ShowPasswordOfChosenServer();
     // The first start needs a name, so it can still be typed after Escape or a click elsewhere.
     if (type == TextInput_NewProfileName && !screens->GetKeyFocus() && page && page->escapeTarget.empty() &&
         !screens->builderSettings.active)

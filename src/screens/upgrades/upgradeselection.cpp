@@ -12,6 +12,8 @@ namespace {
 
 const VehicleUpgrades noUpgrades;
 
+std::string vehicleOfSelection;  // another one may have upgrades of the same names at other prices
+
 // Among the career's pages parts are for the vehicle that races the season. The player's own comes back with
 // the next race outside it.
 void ChooseVehicleOfSeason() {
@@ -59,4 +61,9 @@ void ClearUpgradeSelection() {
         text->clear();
     menuState.SelectedUpgradeLevel = -1;
     menuState.SelectedUpgradePrice = 0;
+    vehicleOfSelection = playerFile->vehicleFile;
+}
+
+bool IsUpgradeSelectedFor(const CareerVehicle& vehicle) {
+    return menuState.SelectedUpgradeLevel >= 0 && career.FindVehicle(vehicleOfSelection) == &vehicle;
 }

@@ -100,8 +100,6 @@ void Options_UpgradeTreeScrollBox::AddBranch(int type, std::string_view title, s
     for (size_t i = 0; i < leaves; ++i) AddRow(Row::leafLevel + 1, " ").leftMargin = leafMargin;
 }
 
-void Options_UpgradeTreeScrollBox::Apply() { ClearUpgradeSelection(); }
-
 // Another widget of the page may have changed the vehicle.
 bool Options_UpgradeTreeScrollBox::IsBuiltFor(const UpgradeTarget& target) const {
     const VehicleUpgrades& upgrades = target.upgrades;

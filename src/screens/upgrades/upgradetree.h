@@ -14,7 +14,6 @@ struct UpgradeTarget;
 class Options_UpgradeTreeScrollBox : public Options_TreeScrollBox {
   public:
     void OnPageEnter() override;
-    void Apply() override;
     int OnMousePress() override;
     void AfterUpdate() override;
 
