@@ -1,5 +1,6 @@
 #include "ai/editor/waypointeditor.h"
 #include "ai/ringtrack.h"
+#include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/steward.h"
@@ -134,6 +135,11 @@ TEST_F(Path, EveryPlaceOfTheGridOnWhichAFormationLapEndsIsReachedFromNearby) {
     }
     EXPECT_TRUE(path.WriteAIW());
     EXPECT_EQ(std::ranges::distance(path.InUse()), count) << "the file has spurs for its own places only";
+
+    // Who saves while the field is on its way to the grid does not lead it astray.
+    game->SetSessionPhase(SessionPhase::formationLap);
+    EXPECT_TRUE(path.WriteAIW());
+    EXPECT_TRUE(path.FindBranchEnd(path.GetGridBranch(TrackLocations::minGridPlaces - 1)));
 }
 
 TEST_F(Path, PitsAreReachedFromALaneThatIsLinkedToTheRoadBesideIt) {

@@ -313,7 +313,8 @@ void AIDriver::FindPitPath() {
     route.pitPathId = aiDatabase->pitStart + pit;
     if (std::exchange(route.pathGeneration, aiDatabase->editCounter) != aiDatabase->editCounter) {
         ClearPathHints();
-        route.gridPathWaypoint = nullptr;
+        route.gridPathWaypoint =
+            state == DriverState::lookingForGrid ? aiDatabase->FindBranchEnd(route.routeId) : nullptr;
     }
     Waypoint*& end = route.pitEntryWaypoint;
     end = aiDatabase->FindBranchEnd(route.pitPathId);

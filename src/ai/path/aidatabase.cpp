@@ -64,15 +64,7 @@ void AIDatabase::Restart() {
     if (GetTeleportLocation(0).IsZero()) WaypointEditor::BuildTeleportPlaces(*this);
     FillLineOrientations();
     if (imported && !WriteAIW()) pathState = PathState::changed;
-    if (steward->startType == StartType::formationLap && JoinGridOfSession()) {
-        VoidWaypointPointers(*this);
-        ignoreHint = false;
-        PrepareWaypoints();
-        ComputeLapDistances();
-        ComputeAllRoomTables();
-        ComputeLineGeometry();
-        FillLineOrientations();
-    }
+    if (steward->startType == StartType::formationLap) JoinGridOfSession();
     ClassifyTurns();
 }
 

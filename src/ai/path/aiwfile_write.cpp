@@ -8,10 +8,12 @@
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/game.h"
 #include "game/physicsthread.h"
 #include "hud/editormessages.h"
 #include "hud/onscreen.h"
 #include "platform/system.h"
+#include "racecontrol/steward.h"
 
 namespace {
 
@@ -235,7 +237,12 @@ bool AIDatabase::WriteAIW() {
     if (StripToFolder(aiwPath).empty()) return false;
 
     KeepBackup(aiwPath);
-    if (!WriteSafely(aiwPath, [&](SmartFile& file) { PathWriter(*this, file).Write(); })) {
+    const bool written = WriteSafely(aiwPath, [&](SmartFile& file) { PathWriter(*this, file).Write(); });
+    // Who is on the formation lap still needs the spurs that the file lacks.
+    if (steward->startType == StartType::formationLap &&
+        game->GetSessionPhase() == SessionPhase::formationLap)
+        JoinGridOfSession();
+    if (!written) {
         ShowEditorMessage("DID NOT SAVE, check file is not read only");
         return false;
     }

@@ -220,6 +220,13 @@ bool AIDatabase::JoinGridOfSession() {
             join->branchIndex = stored;
         }
     }
+    VoidWaypointPointers(*this);
+    ignoreHint = false;
+    PrepareWaypoints();
+    ComputeLapDistances();
+    ComputeAllRoomTables();
+    ComputeLineGeometry();
+    FillLineOrientations();
     return true;
 }
 
