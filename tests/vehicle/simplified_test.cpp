@@ -245,6 +245,22 @@ TEST(SimplifiedModel, ColdTyresKeepHalfOfTheirGrip) {
     }
 }
 
+TEST(SimplifiedModel, AWheelLosesGripWhenItLeansToItsSideNotWhereTheRoadRises) {
+    const TireParameters tyre;
+    VehicleWheelState wheel;
+    wheel.FitTyre({}, tyre, 1, 1);
+    wheel.load = 2000, wheel.groundGrip = wheel.surfaceGrip = wheel.steerCos = 1;
+    const auto measureGrip = [&](const Vec3& normal) {
+        wheel.groundNormal = normal;
+        wheel.ComputeTyreForce(1, {}, Matrix33());
+        return wheel.peakForce;
+    };
+    const float level = measureGrip({0, 1, 0});
+    EXPECT_GT(level, 0);
+    EXPECT_FLOAT_EQ(measureGrip({0, 0.8f, 0.6f}), level);
+    EXPECT_FLOAT_EQ(measureGrip({0.6f, 0.8f, 0}), level * 0.3f);
+}
+
 // The torque curve alone, and with the weather that it was measured in.
 TEST(SimplifiedModel, AnEngineWithReferenceConditionsObeysTheThrottle) {
     std::array<std::array<float, 4>, 2> speeds;

@@ -117,6 +117,13 @@ std::optional<TyreForce> HoldOn(const VehicleWheelState& wheel, const TyreAxes& 
     return {};
 }
 
+// The cosine of the angle at which the wheel leans to its side. How the ground rises along it does not count.
+float FindUprightness(const VehicleWheelState& wheel) {
+    const Vec3& normal = wheel.groundNormal;
+    const float lean = normal.x * wheel.steerCos - normal.z * wheel.steerSin;
+    return std::copysign(std::sqrt(std::max(0.f, 1 - lean * lean)), normal.y);
+}
+
 // The force that the wheel's spin feels. A pass is too long for the tyre's stiffness: with the whole force
 // the slip would swing to its other side. Brake and engine may take it there: holding it at 0 against them
 // would cost half their force.
@@ -169,7 +176,7 @@ void VehicleWheelState::ComputeTyreForce(float speedFactor, const Vec3& contactV
     const float squash = 2 * radiusDeflection * load;  // m that the tyre is pressed in
     brakeTorque += rollingResistance * load + (surface ? surface->resistance : 0) * squash;
     peakForce = GetGripForce(load) * groundGrip * surfaceGrip * speedFactor *
-                float(GetEdgeGrip(double(groundNormal.y)));
+                float(GetEdgeGrip(double(FindUprightness(*this))));
     saturation = 1;
 
     const TyreAxes axes = FindTyreAxes(*this);
