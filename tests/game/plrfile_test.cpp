@@ -185,6 +185,7 @@ TEST(MPFile, OneThatCannotBeReadIsNamedAndStaysAsItIs) {
         playerFile->ParseCommandLine("+dedicated");
         EXPECT_FALSE(playerFile->LoadProfile());
         EXPECT_TRUE(GetEngineError().text.ends_with(platform::DiskPath(path))) << GetEngineError().text;
+        EXPECT_EQ(GetEngineError().text.find("delete"), std::string::npos) << "it holds another's passwords";
     }
     EXPECT_EQ(folder.Read(path), written);
     std::string otherLineEnds = written;

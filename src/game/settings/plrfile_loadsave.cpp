@@ -69,10 +69,14 @@ bool PlayerFile::LoadProfile() {
     // First, since making a profile saves it too. Without its passwords a server would be open to everybody.
     if (const std::string path = MakePath(Folder::userData, "Multiplayer.ini");
         mpFile && !mpFile->Load() && platform::FileExists(path)) {
-        if (!mpFile->isAnothers || wantedProfile == serverProfile)
+        if (!mpFile->isAnothers)
             return refuse(path,
                           "The settings of network games cannot be read.\n"
                           "Repair their file, or delete it to begin with new ones:");
+        if (wantedProfile == serverProfile)
+            return refuse(path,
+                          "The settings of network games, with their passwords, are another user's.\n"
+                          "Only he can run a server in this start folder:");
         TRACE(1, "%s is another user's: network games have the default settings, and cannot be hosted",
               path.c_str());
     }
