@@ -89,8 +89,8 @@ Shape ReadShape(const std::string& fileName) {
         reader.ReadFloats("TYRES", shape.radius, shape.frontWidth, shape.rearWidth);
     }
     if (shape.name.empty()) throw std::runtime_error(fileName + ": no NAME");
-    if (shape.body.size() < 4 || shape.pod.size() < 2 || shape.frontWing.empty() || shape.rearWing.empty())
-        throw std::runtime_error(fileName + ": too few cuts or wings");
+    if (shape.body.size() < 4 || shape.pod.size() < 2)
+        throw std::runtime_error(fileName + ": it takes four BODY lines and two POD lines at least");
     return shape;
 }
 
@@ -617,9 +617,9 @@ void BuildBody(const std::string& folder, const Shape& shape) {
     simple.Save(folder, looks);
 
     MeshBuilder front("WREN_FWING"), rear("WREN_RWING");
-    Body(shape, front, 0, 0).FrontWing();
-    Body(shape, rear, 0, 0).RearWing();
-    front.Save(folder, looks), rear.Save(folder, looks);
+    if (!shape.frontWing.empty()) Body(shape, front, 0, 0).FrontWing();
+    if (!shape.rearWing.empty()) Body(shape, rear, 0, 0).RearWing();
+    front.Save(folder, looks), rear.Save(folder, looks);  // without triangles where the car has no such wing
     for (const MeshBuilder* part : {&body, &arms, &front, &rear}) portrait.Add(*part);
 
     MeshBuilder lamp("WREN_RAINLIGHT");

@@ -30,12 +30,21 @@ uint32_t Gray(float light) {
 class Land {
   public:
     explicit Land(const TrackLine& trackLine) : track(trackLine) {
-        for (const TrackSample& sample : track.samples)
-            scale = std::max(scale, (sample.position - middle).Length() / 450);
+        constexpr float usualReach = 450;  // m
+        if (GetReach() > usualReach) {
+            const auto at = [](float Vec3::*axis) {
+                return [axis](const TrackSample& sample) { return sample.position.*axis; };
+            };
+            const auto [west, east] = std::ranges::minmax_element(track.samples, {}, at(&Vec3::x));
+            const auto [south, north] = std::ranges::minmax_element(track.samples, {}, at(&Vec3::z));
+            middle = {(west->position.x + east->position.x) / 2, 0,
+                      (south->position.z + north->position.z) / 2};
+        }
+        scale = std::max(1.0f, GetReach() / usualReach);
     }
 
-    static constexpr Vec3 middle{200, 0, -50};
-    float scale = 1;  // of all that lies around, for a track that reaches farther than usual
+    Vec3 middle{200, 0, -50};  // or that of a road which lies elsewhere
+    float scale = 1;           // of all that lies around, for a track that reaches farther than usual
 
     struct Nearest {
         float height = 0;   // of the track, averaged by nearness
@@ -73,6 +82,13 @@ class Land {
     }
 
   private:
+    float GetReach() const {
+        float reach = 0;
+        for (const TrackSample& sample : track.samples)
+            reach = std::max(reach, (sample.position - middle).Length());
+        return reach;
+    }
+
     const TrackLine& track;
 };
 
@@ -289,7 +305,7 @@ class Country {
         float outside;  // m beyond the mown ground
     };
     const Land& land;
-    const float left = Land::middle.x - 700 * land.scale, bottom = Land::middle.z - 850 * land.scale;
+    const float left = land.middle.x - 700 * land.scale, bottom = land.middle.z - 850 * land.scale;
     const float cell = 12.5f * land.scale;
     static constexpr int tiles = 3, cells = 38;  // each tile has as many cells a side
     static constexpr int points = tiles * cells + 1;
@@ -530,7 +546,7 @@ void BuildTrees(const std::string& folder, const TrackLine& track, const Land& l
     constexpr int tiles = 4;
     const auto count = int(2600 * land.scale * land.scale);
     const float width = 1050 * land.scale, depth = 1200 * land.scale;
-    const float left = Land::middle.x - 530 * land.scale, bottom = Land::middle.z - 590 * land.scale;
+    const float left = land.middle.x - 530 * land.scale, bottom = land.middle.z - 590 * land.scale;
     std::vector<MeshBuilder> meshes;
     for (int i = 0; i < tiles; ++i) {
         meshes.emplace_back("TREES" + std::to_string(i));
@@ -565,7 +581,7 @@ void BuildTrees(const std::string& folder, const TrackLine& track, const Land& l
 }
 
 // A ridge all round, seen from inside.
-void Ridge(MeshBuilder& mesh, float radius, float lowest, float highest, int seed) {
+void Ridge(MeshBuilder& mesh, const Vec3& middle, float radius, float lowest, float highest, int seed) {
     constexpr int parts = 120, steps = 4;
     constexpr float turn = 6.2831853f, depth = 0.3f, foot = -40;
     const auto corner = [&](int i, int step) {
@@ -574,10 +590,9 @@ void Ridge(MeshBuilder& mesh, float radius, float lowest, float highest, int see
         const float out = radius * (1 + depth * part);
         const float rise =
             std::sin(part * 1.5707963f) + 0.1f * Noise(float(i % parts), part * 4, parts, 2, seed);
-        return Corner{
-            Land::middle + Vec3{out * std::cos(angle), foot + (top - foot) * rise, out * std::sin(angle)},
-            {float(i) / parts * 8, 1 - part},
-            {}};
+        return Corner{middle + Vec3{out * std::cos(angle), foot + (top - foot) * rise, out * std::sin(angle)},
+                      {float(i) / parts * 8, 1 - part},
+                      {}};
     };
     for (int i = 0; i < parts; ++i)
         for (int step = 0; step < steps; ++step)
@@ -594,8 +609,8 @@ void BuildHorizon(const std::string& folder, const Land& land) {
         constexpr int parts = 72;
         const auto corner = [&](int i, bool top) {
             const float angle = turn * float(i) / parts + float(ring);
-            const float x = Land::middle.x + radius * std::cos(angle),
-                        z = Land::middle.z + radius * std::sin(angle);
+            const float x = land.middle.x + radius * std::cos(angle),
+                        z = land.middle.z + radius * std::sin(angle);
             const Vec3 inward = Vec3{-std::cos(angle), 1.5f, -std::sin(angle)}.Normalized();
             return Corner{{x, land.Height(x, z) - 2 + (top ? height : 0), z},
                           {float(i) * 0.5f, top ? 0.0f : 1.0f},
@@ -609,9 +624,9 @@ void BuildHorizon(const std::string& folder, const Land& land) {
 
     MeshBuilder hills("HILLS");
     hills.SetMaterial("HILLS");
-    Ridge(hills, 900 * land.scale, 70, 130, 51);
-    Ridge(hills, 1500 * land.scale, 100, 230, 52);
-    Ridge(hills, 2300 * land.scale, 120, 380, 53);
+    Ridge(hills, land.middle, 900 * land.scale, 70, 130, 51);
+    Ridge(hills, land.middle, 1500 * land.scale, 100, 230, 52);
+    Ridge(hills, land.middle, 2300 * land.scale, 120, 380, 53);
     hills.SmoothNormals(70);
     hills.Save(folder, looks);
 }
