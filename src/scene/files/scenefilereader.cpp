@@ -44,7 +44,7 @@ bool SceneFileReader::NextLine(std::string_view& raw) {
 SceneFileReader::Kind SceneFileReader::ReadLine() {
     line.clear(), value = {}, known.clear();
     std::string_view raw;
-    return NextLine(raw) ? Normalize(raw) : endOfFile;
+    return NextLine(raw) ? NormalizeLine(raw) : endOfFile;
 }
 
 void SceneFileReader::ReportUnknownKeys() const {
@@ -67,7 +67,7 @@ void SceneFileReader::SkipBlock() {
     }
 }
 
-SceneFileReader::Kind SceneFileReader::Normalize(std::string_view raw) {
+SceneFileReader::Kind SceneFileReader::NormalizeLine(std::string_view raw) {
     raw = written = TrimBlanks(raw.substr(0, raw.find("//")));
     if (raw.empty()) return empty;
 

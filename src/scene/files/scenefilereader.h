@@ -55,7 +55,7 @@ class SceneFileReader {
     template <class T>
     bool ReadNumbers(std::string_view key, T* const* outputs, int count);
     bool NextLine(std::string_view& raw);
-    Kind Normalize(std::string_view raw);
+    Kind NormalizeLine(std::string_view raw);
     bool FindValue(std::string_view key);
 
     std::string fileName, data;

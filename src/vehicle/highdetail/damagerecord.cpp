@@ -67,7 +67,7 @@ void HighDetailVehicle::SetPackedState(const PackedVehicleState& state) {
         if (block[2])
             PunctureTire(int(i));
         else if (wheel.punctured)
-            FitTire(int(i));
+            SetupTire(int(i));
         const double amount = bend.Unpack(Get16(block + 3));
         SetWheelDamage(int(i), amount < 0 ? -1 : amount);
         for (size_t zone = 0; zone < 3; ++zone)

@@ -11,7 +11,7 @@ void HighDetailVehicle::ComputeForces() {
     ApplyTestTorques();
     ComputeContactForces();
     ComputeSuspensionForces();
-    AddAirForces();
+    ComputeAeroForces();
     ApplyPushAssist();
     for (pmModelBody& body : model.bodies) body.force.y -= gravity * body.mass;
     tank.AddForces(*chassis);
@@ -35,7 +35,7 @@ void HighDetailVehicle::ComputeContactForces() {
     floor.AddForces(*chassis, owner ? owner->vehicle.get() : nullptr);
 }
 
-void HighDetailVehicle::AddAirForces() {
+void HighDetailVehicle::ComputeAeroForces() {
     CarAerodynamics::Surroundings around;
     for (size_t i = 0; i < around.floorHeights.size(); ++i) around.floorHeights[i] = floor.points[i].height;
     around.centreOfMass = referencePoint;

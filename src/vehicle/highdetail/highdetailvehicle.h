@@ -308,7 +308,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     Vec3d FromAxle(const Vec3d& point, bool front) const;
     Vec3d AxleCentre(bool front) const;  // between the wheel bodies, chassis frame
     const TireCompound* GetCompound(int wheel) const;
-    void FitTire(int wheel);
+    void SetupTire(int wheel);
     void TransferAntiSway(const GarageSetup& setup, const VehicleDefinition& definition);
     void TransferThirdSprings(const GarageSetup& setup, const VehicleDefinition& definition);
     void TransferFuel(const GarageSetup& setup, const VehicleDefinition& definition);
@@ -348,7 +348,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void ApplyTestTorques();
     void ComputeContactForces();
     void ComputeSuspensionForces();
-    void AddAirForces();
+    void ComputeAeroForces();
     void ApplyPushAssist();
     void PushVehicle(float strength);
     void ApplyLevelForces();

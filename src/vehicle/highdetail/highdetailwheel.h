@@ -30,7 +30,7 @@ struct HighDetailWheel {
 
     // --- setting up -------------------------------------------------------------------------------
     void Setup(const GarageSetup& setup, const VehicleDefinition& definition);  // all but the tyre
-    void FitTire(const TireBrand* brand, const TireParameters& tire);
+    void SetupTire(const TireBrand* brand, const TireParameters& tire);
     void SetSpringRubber(double rate) { spring.linearRate = springRateBase + springRubberFactor * rate; }
 
     // --- every step -------------------------------------------------------------------------------

@@ -9,7 +9,7 @@ void HighDetailVehicle::SetWheelSetupValue(int wheel, int kind, double value) {
 
 void HighDetailVehicle::SetTireCompound(int wheel, int compound) {
     (wheel < 2 ? frontCompound : rearCompound) = compound;
-    FitTire(wheel);
+    SetupTire(wheel);
 }
 
 void HighDetailVehicle::SetSetupValue(int kind, double value) {

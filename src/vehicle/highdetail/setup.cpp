@@ -52,7 +52,7 @@ void HighDetailVehicle::TransferDefinition(const GarageSetup& setup, const Vehic
         TRACE(1, "*.hdv file references unknown tire compound \"%s\"", definition.TireBrand.c_str());
     else
         KeepPackedTires(*tireBrand);
-    for (int i = 0; i < 4; ++i) FitTire(i);
+    for (int i = 0; i < 4; ++i) SetupTire(i);
     TransferAntiSway(setup, definition);
     TransferThirdSprings(setup, definition);
     brakeSystem.Setup(setup, definition);
@@ -69,12 +69,12 @@ void HighDetailVehicle::TransferDefinition(const GarageSetup& setup, const Vehic
     ClearCollisionForce();
 }
 
-void HighDetailVehicle::FitTire(int i) {
+void HighDetailVehicle::SetupTire(int i) {
     // A car without a known tyre stands on the usual one, without slip curves: it slides. The log says why.
     static const TireParameters usualTire;
     const TireCompound* const compound = GetCompound(i);
     const TireParameters& tire = compound ? compound->wheels[size_t(i)] : usualTire;
-    At(i).FitTire(tireBrand, tire);
+    At(i).SetupTire(tireBrand, tire);
     wetGripFactor = FindWetGripFactor(tire);
 }
 

@@ -38,7 +38,7 @@ double GetWearFactor() {
 
 }  // namespace
 
-void HighDetailWheel::FitTire(const TireBrand* brand, const TireParameters& tire) {
+void HighDetailWheel::SetupTire(const TireBrand* brand, const TireParameters& tire) {
     tireRadius = tire.Radius;
     radiusSpinGrowth = tire.RadiusRPM;
     treadHalfWidth = tire.Width * 0.45;

@@ -1,6 +1,6 @@
-// How a session's weather comes about. The plan's nodes give its broad course; seven ever finer layers of
-// chance make it wander between them. Then the clouds are set drifting, so that a dark one stands over the
-// track whenever it rains.
+// A session's weather as samples in the order of time, and how they come about. The plan's nodes give the
+// broad course; seven ever finer layers of chance make it wander between them. Then the clouds are set
+// drifting, so that a dark one stands over the track whenever it rains.
 #include "world/weather/weathertimeline.h"
 
 #include <algorithm>
@@ -11,6 +11,38 @@
 #include "foundation/random.h"
 #include "foundation/units.h"
 #include "world/weather/weatherschedule.h"
+
+// --- reading, in every step ------------------------------------------------------------------------
+
+size_t WeatherTimeline::CountUpTo(double time) const {
+    return size_t(std::ranges::upper_bound(samples, time, {}, &WeatherSample::time) - samples.begin());
+}
+
+void WeatherTimeline::Sample(WeatherSample& result, uint32_t& cursor, double time) const {
+    if (samples.empty()) return;
+    const size_t last = samples.size() - 1;
+    size_t i = std::min<size_t>(cursor, last);
+    if (time < samples[i].time || (i < last && time >= samples[i + 1].time))
+        i = std::max<size_t>(CountUpTo(time), 1) - 1;
+    cursor = uint32_t(i);
+
+    if (i < last && time >= samples[i].time)
+        result.Interpolate(samples[i], samples[i + 1], time);
+    else
+        result = samples[i];
+}
+
+const WeatherSample* WeatherTimeline::FindUpcoming(double time) const {
+    return samples.empty() ? nullptr : &samples[std::min(CountUpTo(time), samples.size() - 1)];
+}
+
+void WeatherTimeline::Insert(const WeatherSample& sample) {
+    const auto place = std::ranges::lower_bound(samples, sample.time, {}, &WeatherSample::time);
+    if (samples.size() < mostSamples && (place == samples.end() || place->time != sample.time))
+        samples.insert(place, sample);
+}
+
+// --- building -------------------------------------------------------------------------------------
 
 namespace {
 
@@ -204,36 +236,6 @@ void Drift(WeatherSample& sample, const WeatherSample& earlier) {
 }
 
 }  // namespace
-
-size_t WeatherTimeline::CountUpTo(double time) const {
-    return size_t(std::ranges::upper_bound(samples, time, {}, &WeatherSample::time) - samples.begin());
-}
-
-void WeatherTimeline::Sample(WeatherSample& result, uint32_t& cursor, double time) const {
-    if (samples.empty()) return;
-    const size_t last = samples.size() - 1;
-    size_t i = std::min<size_t>(cursor, last);
-    if (time < samples[i].time || (i < last && time >= samples[i + 1].time))
-        i = std::max<size_t>(CountUpTo(time), 1) - 1;
-    cursor = uint32_t(i);
-
-    if (i < last && time >= samples[i].time)
-        result.Interpolate(samples[i], samples[i + 1], time);
-    else
-        result = samples[i];
-}
-
-const WeatherSample* WeatherTimeline::FindUpcoming(double time) const {
-    return samples.empty() ? nullptr : &samples[std::min(CountUpTo(time), samples.size() - 1)];
-}
-
-void WeatherTimeline::Insert(const WeatherSample& sample) {
-    const auto place = std::ranges::lower_bound(samples, sample.time, {}, &WeatherSample::time);
-    if (samples.size() < mostSamples && (place == samples.end() || place->time != sample.time))
-        samples.insert(place, sample);
-}
-
-// --- building -------------------------------------------------------------------------------------
 
 bool WeatherTimeline::BuildTimeline(std::span<const WeatherNode> nodes, double sessionLength,
                                     double rainLimit) {
