@@ -253,7 +253,8 @@ DialogPage Menus::AddDialog(std::string_view name, std::string_view title, std::
 }
 
 void Menus::AddNotice(std::string_view name, std::string_view title, std::string_view text) {
-    AddDialog(name, title, text, 0, "OK");
+    const DialogPage notice = AddDialog(name, title, text, 0, "OK");
+    notice.page.OnEnter(notice.Cancel());
 }
 
 std::string Menus::Write() const {
