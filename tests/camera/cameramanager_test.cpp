@@ -249,9 +249,11 @@ TEST_F(Cameras, TheSpectatorKeepsHisCameraUntilHeAsksForTheNext) {
 TEST_F(Cameras, TheSpectatorStepsThroughStaticOnesWhereThereAreNoOthers) {
     ASSERT_TRUE(session.Load());
     TracksideCameraManager& trackside = *cameraManager->trackside;
-    trackside.trackingCameras.clear();
     trackside.staticCameras.resize(2);
-    for (oxaCam::oxaStaticCam& camera : trackside.staticCameras) camera.groups = ViewType::trackside2;
+    for (oxaCam::oxaStaticCam& camera : trackside.staticCameras)
+        camera.groups = ViewType::trackside2, camera.zones.assign(1, {});
+    trackside.SetCamera(&trackside.staticCameras.front());  // before those go that may be current
+    trackside.trackingCameras.clear();
     Tap(CC_CycleTracking);
     EXPECT_NE(cameraManager->GetActiveCamera(), nullptr) << "the first group has none";
     for (int press = 0; press < 4; ++press) {
