@@ -27,11 +27,13 @@ void LeaveSeason() {
 }
 
 // The widgets change the settings of a mode; the game reads their copy.
-int TakeWeekendSettings() {
+void TurnToWeekend() {
     LeaveSeason();
     playerFile->SetGameMode(grandPrixMode);
-    return filteredVehicles.Build(playerFile->GetVehicleFilter(), List::excludeNoAI);
 }
+
+// Tells how many cars may be opponents.
+int ListOpponents() { return filteredVehicles.Build(playerFile->GetVehicleFilter(), List::excludeNoAI); }
 
 void AdvertiseFixedUpgrades() {
     netComm->browser->matchmaker.GetAdvertisedListing()->details.fixedUpgrades = playerFile->fixedUpgrades;
@@ -46,7 +48,8 @@ void Options_CircuitSelectButton::OnPageEnter() {
         filteredVehicles.Build("*", List::excludeAIOnly | List::excludePaceCar);
         AdvertiseFixedUpgrades();
     } else if (game->GameMode() != championshipMode) {
-        TakeWeekendSettings();
+        TurnToWeekend();
+        ListOpponents();
     }
 }
 
@@ -72,7 +75,8 @@ int Options_CircuitSelectButton::OnClick() {
 }
 
 void Options_CircuitSelectButton::StartWeekend() {
-    if (TakeWeekendSettings() > 0 || playerFile->Current().opponents == 0)
+    TurnToWeekend();
+    if (ListOpponents() > 0 || playerFile->Current().opponents == 0)
         menuResult = MenuResult::startSession;
     else
         GoToPage("NO_OPPONENTS");
