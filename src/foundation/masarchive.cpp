@@ -80,8 +80,11 @@ std::string MasArchive::ReadDirectory() {
         entries.push_back(std::move(entry));
     }
     index.reserve(entries.size());
-    for (size_t i = 0; i < entries.size(); ++i)
-        index.emplace(entries[i].name, i);  // the first of a name counts
+    std::string key;
+    for (size_t i = 0; i < entries.size(); ++i) {
+        platform::SetNameKey(key, entries[i].name);
+        index.emplace(key, i);  // the first of a name counts
+    }
     return {};
 }
 

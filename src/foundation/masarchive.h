@@ -34,8 +34,8 @@ class MasArchive {
 
     const std::string& Path() const { return path; }
     const std::vector<Entry>& Entries() const { return entries; }
-    const Entry* Find(const std::string& upperName) const {
-        const auto found = index.find(upperName);
+    const Entry* Find(const std::string& nameKey) const {
+        const auto found = index.find(nameKey);
         return found == index.end() ? nullptr : &entries[found->second];
     }
     // Whether the file of its name is still the one that was opened, and as it was then.
@@ -55,5 +55,5 @@ class MasArchive {
     std::unique_ptr<std::FILE, CloseFile> file;
     std::array<int64_t, 4> state{};  // of the file when it was opened
     std::vector<Entry> entries;
-    std::unordered_map<std::string_view, size_t> index;
+    std::unordered_map<std::string, size_t> index;  // by the names' keys
 };

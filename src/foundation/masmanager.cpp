@@ -37,7 +37,8 @@ std::vector<const std::vector<ArchivePointer>*> GetArchivesInOrder() {
 }
 
 ArchivedFile FindArchivedFile(std::string_view name) {
-    const std::string key = UpperCase(platform::ProgramName(GetPathFileName(platform::ProgramPath(name))));
+    std::string key;
+    platform::SetNameKey(key, GetPathFileName(platform::ProgramPath(name)));
     for (const auto* archives : GetArchivesInOrder())
         for (const ArchivePointer& archive : *archives)
             if (const MasArchive::Entry* entry = archive->Find(key)) return {archive, entry};

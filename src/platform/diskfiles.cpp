@@ -1,7 +1,6 @@
 // Paths, files and folders on disk, whatever their letter case.
 #include <dirent.h>
 #include <fcntl.h>
-#include <strings.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -39,12 +38,11 @@ std::string FindEntry(const std::string& folder, const std::string& name) {
     if (const std::string made = Utf8Text(name); made != name && isThere(made)) return made;
     DIR* directory = opendir(folder.empty() ? "." : folder.c_str());
     if (!directory) return {};
-    const std::string wanted = ProgramName(name);
-    std::string found;
+    std::string wanted, key, found;
+    SetNameKey(wanted, name);
     while (const dirent* entry = readdir(directory)) {
-        if (strcasecmp(ProgramName(entry->d_name).c_str(), wanted.c_str()) == 0 &&
-            (found.empty() || entry->d_name < found))
-            found = entry->d_name;
+        SetNameKey(key, entry->d_name);
+        if (key == wanted && (found.empty() || entry->d_name < found)) found = entry->d_name;
     }
     closedir(directory);
     return found;
@@ -111,6 +109,17 @@ std::string ProgramName(std::string_view diskName) {
         name += char(byte << 6 | (diskName[i] & 0x3f));
     }
     return name;
+}
+
+void SetNameKey(std::string& key, std::string_view name) {
+    key = name;
+    if (std::ranges::any_of(name, [](char c) { return uint8_t(c) >= 0x80; })) key = ProgramName(name);
+    constexpr uint8_t division = 0xf7;  // stands among the small letters with accents
+    for (char& letter : key) {
+        const auto byte = uint8_t(letter);
+        if ((byte >= 'a' && byte <= 'z') || (byte >= 0xe0 && byte <= 0xfe && byte != division))
+            letter = char(byte - ('a' - 'A'));
+    }
 }
 
 void BringToProgramLetters(std::string& text) {

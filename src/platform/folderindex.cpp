@@ -10,17 +10,6 @@
 
 namespace platform {
 
-namespace {
-
-void SetUpperCased(std::string& text, std::string_view source) {
-    text = source;
-    if (std::ranges::any_of(source, [](char c) { return uint8_t(c) >= 0x80; })) text = ProgramName(source);
-    for (char& c : text)
-        if (c >= 'a' && c <= 'z') c = char(c - ('a' - 'A'));
-}
-
-}  // namespace
-
 FolderIndex::Stamp FolderIndex::ReadStamp(const std::string& diskPath) {
     struct stat status;
     if (stat(diskPath.empty() ? "." : diskPath.c_str(), &status) != 0 || !S_ISDIR(status.st_mode)) return {};
@@ -48,11 +37,11 @@ FolderIndex::Listing FolderIndex::MakeListing(const std::string& folder) {
 
     DIR* const directory = opendir(listing.diskPath.empty() ? "." : listing.diskPath.c_str());
     if (!directory) return listing;
-    std::string upperName;
+    std::string key;
     while (const dirent* entry = readdir(directory)) {
         if (entry->d_type == DT_DIR) continue;
-        SetUpperCased(upperName, entry->d_name);
-        std::string& name = listing.names[upperName];
+        SetNameKey(key, entry->d_name);
+        std::string& name = listing.names[key];
         if (name.empty() || entry->d_name < name) name = entry->d_name;
     }
     closedir(directory);
@@ -63,7 +52,7 @@ std::string FolderIndex::FindFile(std::string_view folder, std::string_view name
     const size_t nameStart = name.rfind('\\') + 1;
     wantedFolder = folder;
     wantedFolder += name.substr(0, nameStart);
-    SetUpperCased(wantedName, name.substr(nameStart));
+    SetNameKey(wantedName, name.substr(nameStart));
     Listing& listing = listings[wantedFolder];
     if (!listing.settled || ReadStamp(listing.diskPath) != listing.stamp) listing = MakeListing(wantedFolder);
     if (!listing.present) return {};

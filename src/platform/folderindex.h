@@ -26,7 +26,7 @@ class FolderIndex {
         Stamp stamp;
         bool present = false;
         bool settled = false;  // made long enough after the last change to have seen all of it
-        std::unordered_map<std::string, std::string> names;  // upper case to disk
+        std::unordered_map<std::string, std::string> names;  // by their keys
     };
     static Stamp ReadStamp(const std::string& diskPath);
     static Listing MakeListing(const std::string& folder);

@@ -59,9 +59,10 @@ TEST_F(Folders, NamesWithAccentsAreUtf8OnDiskAndThoseOfOlderVersionsAreFound) {
     DirectoryScan scan;
     scan.Scan("*.plr", "", {.recursive = true});
     EXPECT_EQ(Join(scan), "K\xF6ln\\\xC5\x81.plr J\xF6rg\\\xC9ric.plr ");
-    for (const std::string_view name : {"j\xF6rg\\\xC9ric.plr", "J\xC3\xB6rg\\\xC3\x89RIC.plr",
-                                        "k\xF6ln\\\xC5\x81.plr", "K\xC3\xB6ln\\\xC5\x81.PLR",
-                                        "m\xE9trO\xFC.txt", "M\xC3\xA9TROu\xCC\x88.TXT"}) {
+    for (const std::string_view name :
+         {"j\xF6rg\\\xC9ric.plr", "J\xC3\xB6rg\\\xC3\x89RIC.plr", "k\xF6ln\\\xC5\x81.plr",
+          "K\xC3\xB6ln\\\xC5\x81.PLR", "m\xE9trO\xFC.txt", "M\xC3\xA9TROu\xCC\x88.TXT",
+          "J\xD6RG\\\xE9RIC.PLR"}) {
         EXPECT_TRUE(platform::FileExists(name)) << name;
         EXPECT_TRUE(MasOpenFile(name, {.allowLoose = true})) << name;
     }

@@ -54,7 +54,8 @@ TEST_F(MasManager, OpensFilesFromArchivesAndFolders) {
 TEST_F(MasManager, FindsNamesWithAccentsHoweverTheyWerePacked) {
     folder.Write("a.mas", PackArchive({{"K\xC3\xB6ln.gmt", "new"}, {"gfx/J\xF6rg.gmt", "old"}}));
     ASSERT_EQ(MasOpenArchive(archive, "a.mas"), 0);
-    for (const char* name : {"k\xF6ln.gmt", "k\xC3\xB6ln.gmt"}) EXPECT_EQ(Content(MasOpenFile(name)), "new");
+    for (const char* name : {"k\xF6ln.gmt", "k\xC3\xB6ln.gmt", "K\xD6LN.gmt"})
+        EXPECT_EQ(Content(MasOpenFile(name)), "new");
     for (const char* name : {"j\xF6rg.gmt", "j\xC3\xB6rg.gmt"}) EXPECT_EQ(Content(MasOpenFile(name)), "old");
 }
 
