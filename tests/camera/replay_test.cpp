@@ -89,6 +89,7 @@ struct Replay : testing::Test {
         ASSERT_TRUE(session.Load([&] {
             replayMan->playbackFile = file.empty() ? replayMan->lastSavedName : file;
             replayMan->state = ReplayMan::playback;
+            playerFile->SetGameMode(replayMode);
         }));
     }
     bool IsOutOfPicture() const {
@@ -375,6 +376,14 @@ TEST_F(Replay, NamesWhatIsMissingAndLoadsLatecomers) {
     playWith(saved.find("Larkfield"), "Nowhere__");
     EXPECT_NE(replayMan->loadFault.find("Nowhere__"), std::string::npos) << replayMan->loadFault;
     EXPECT_FALSE(replayMan->viewActive);
+
+    // Nor can its mod take its place, when nothing of that is left.
+    const std::string mod = playerFile->gameDescription.current;
+    session.Write("Forgeyard\\KVN\\nothing.kvn", "Vehicle Filter = NOBODY\n");
+    playWith(saved.find("example.kvn"), "nothing.kvn");
+    EXPECT_NE(replayMan->loadFault.find("vehicles are missing"), std::string::npos) << replayMan->loadFault;
+    EXPECT_EQ(playerFile->gameDescription.current, mod);
+    EXPECT_GT(dynMan->GetActiveCount(), 0);
 
     playWith(vehicleAt, "gone");
     EXPECT_EQ(dynMan->GetActiveCount(), cars - 1);

@@ -15,6 +15,7 @@
 #include "game/dynman.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
+#include "game/settings/racechoice.h"
 #include "hud/onscreen.h"
 #include "screens/gamemessage.h"
 #include "vehicle/vehicle.h"
@@ -113,6 +114,7 @@ void ReplayMan::LoadForPlayback() {
     state = 0;
     dynMan->keepCurrentField = false;
     if (game->GameMode() == replayMode) playerFile->SetGameMode(grandPrixMode);
+    ReturnToOwnRace(true);  // the replay's mod may have nothing to load
 }
 
 std::string ReplayMan::LoadReplay() {

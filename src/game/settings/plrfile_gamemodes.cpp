@@ -28,9 +28,9 @@ void PlayerFile::SetGameMode(ProfileMode gameMode, bool copy) {
     }
 }
 
-void ReturnToOwnRace() {
+void ReturnToOwnRace(bool loadingWithoutVehicles) {
     // The vehicles of a loaded session live on the mod's data.
-    if (!ownRaceChoice || game->GetState() > GameState::Setup) return;
+    if (!ownRaceChoice || (game->GetState() > GameState::Setup && !loadingWithoutVehicles)) return;
     PlayerFile& profile = *playerFile;
     if (BringsItsOwnRace(profile.GetGameMode())) return;
     const RaceChoice own = *std::exchange(ownRaceChoice, std::nullopt);

@@ -41,5 +41,6 @@ class RaceChoice {
 // While a replay, a season or somebody else's network game is open: they bring their own series, track and
 // vehicle.
 inline std::optional<RaceChoice> ownRaceChoice;
-// Once none is, the next race is again what the player had chosen for it.
-void ReturnToOwnRace();
+// Once none is, the next race is again what the player had chosen for it. A session that is loading can still
+// become that race while it has no vehicles.
+void ReturnToOwnRace(bool loadingWithoutVehicles = false);
