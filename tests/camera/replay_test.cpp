@@ -381,7 +381,7 @@ TEST_F(Replay, NamesWhatIsMissingAndLoadsLatecomers) {
     const std::string mod = playerFile->gameDescription.current;
     session.Write("Forgeyard\\KVN\\nothing.kvn", "Vehicle Filter = NOBODY\n");
     playWith(saved.find("example.kvn"), "nothing.kvn");
-    EXPECT_NE(replayMan->loadFault.find("vehicles are missing"), std::string::npos) << replayMan->loadFault;
+    EXPECT_TRUE(replayMan->loadFault.ends_with(", ...")) << replayMan->loadFault;  // four do not fit
     EXPECT_EQ(playerFile->gameDescription.current, mod);
     EXPECT_GT(dynMan->GetActiveCount(), 0);
 

@@ -29,16 +29,22 @@ bool LoadModOf(const ReplayHeader& header) {
     return loaded || game->LoadMod(header.mod, {}, header.season);
 }
 
-// Entrants whose vehicles are not installed are left out. Gives the names of these vehicles.
+// Entrants whose vehicles are not installed are left out. The log names all of these vehicles; gives as many
+// names as a line of the menus has room for.
 std::string RemoveMissingVehicles(ReplayHeader& header) {
+    constexpr size_t mostShown = 3;
     std::set<std::string, LessNoCase> missing;
     for (auto& entries : header.entries)
         std::erase_if(entries, [&](const ReplaySlotEntry& entry) {
             return FindVehicleIndex(entry.vehicle) < 0 && (missing.insert(entry.vehicle), true);
         });
-    std::string names;
-    for (const std::string& name : missing) names += (names.empty() ? "" : ", ") + name;
-    return names;
+    std::string names, shown;
+    for (size_t count = 0; const std::string& name : missing) {
+        names += (names.empty() ? "" : ", ") + name;
+        if (++count == mostShown) shown = names + (missing.size() > mostShown ? ", ..." : "");
+    }
+    if (!names.empty()) TRACE(1, "The replay has missing vehicles: %s", names.c_str());
+    return shown.empty() ? names : shown;
 }
 
 void NameDrivers(VehicleSlot& slot, const ReplaySlotEntry& entry) {
@@ -144,10 +150,7 @@ std::string ReplayMan::ApplyToSession() {
                 start = std::min(start, from);
     if (start == HUGE_VALF)
         return missing.empty() ? "it has no vehicles" : "its vehicles are missing: " + missing;
-    if (!missing.empty()) {
-        TRACE(1, "The replay plays without its missing vehicles: %s", missing.c_str());
-        ShowGameMessage(TranslateText("Missing vehicles:") + " " + missing, false);
-    }
+    if (!missing.empty()) ShowGameMessage(TranslateText("Missing vehicles:") + " " + missing, false);
 
     SelectTrackByFile(header.trackScene);
     SetCurrentTrackFiles(*playerFile);
