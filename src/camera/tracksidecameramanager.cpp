@@ -62,10 +62,16 @@ bool TracksideCameraManager::LoadCamFile(std::string_view name) {
         if (!file.Line().ReadTextPair(key, cameraName) || cameras.size() == mostOfAKind) return;
         cameras.emplace_back().Parse(file, cameraName);
     };
+    bool hasText = false, hasSounds = false;
     while (file.NextLine()) {
+        hasText = true;
+        hasSounds |= TextEqualNoCase(file.Key(), "AMBIENTSOUND");
         read("TRACKINGCAM", trackingCameras);
         read("STATICCAM", staticCameras);
     }
+    // One that was saved with sounds alone has none either.
+    if (IsEmpty() && hasText && !hasSounds)
+        file.Report("There is no camera: none begins with \"TrackingCam=\" or \"StaticCam=\"");
     for (oxaBaseCam& camera : trackingCameras) camera.StartSound();
     for (oxaBaseCam& camera : staticCameras) camera.StartSound();
     current = !trackingCameras.empty() ? trackingCameras.data() : IsEmpty() ? nullptr : staticCameras.data();

@@ -147,6 +147,10 @@ TEST(CameraFileTest, AVehiclesFileOverridesNamedCamerasAndAddsOthers) {
     ASSERT_EQ(cameras.further.size(), 64u);
     EXPECT_EQ(cameras.further.back().name, "ON63");
     EXPECT_FALSE(cameras.ReadFile("?|none.cam"));
+
+    const TraceCapture trace;
+    ASSERT_TRUE(WriteBinaryFile(fileName, "LocalCam = NoseCam\n{\n}\n") && cameras.ReadFile(fileName));
+    EXPECT_EQ(trace.Count("There is no camera"), 1);
 }
 
 TEST(LocalCameraTest, LooksAlongTheVehicleFromBehindItsPivot) {

@@ -101,8 +101,10 @@ bool VehicleCameras::ReadFile(std::string_view fileName) {
     constexpr std::array<std::string_view, 4> names = {"NOSECAM", "COCKPIT", "TVCOCKPIT", "SWINGMAN"};
     KeywordFile file;
     if (fileName.empty() || !file.Open(fileName)) return false;
+    bool any = false;
     for (std::string name; file.NextLine(); name.clear()) {
         if (!file.Line().ReadTextPair("LOCALCAM", name)) continue;
+        any = true;
         if (const auto place = std::ranges::find(names, name); place != names.end()) {
             oxaCam::oxaLocalCam& camera = named[size_t(place - names.begin())];
             if (camera.name.empty()) camera = {};
@@ -111,6 +113,7 @@ bool VehicleCameras::ReadFile(std::string_view fileName) {
             further.emplace_back().Parse(file, name);
         }
     }
+    if (!any && file.LineNumber() > 0) file.Report("There is no camera: none begins with \"LocalCam=\"");
     // One that no file has would look into the same direction for ever.
     for (oxaCam::oxaLocalCam& camera : named)
         if (camera.name.empty()) camera.orientationRate = {360, 360, 360};
