@@ -2,6 +2,7 @@
 #include "input/controller.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 #include "content/career/career.h"
@@ -115,7 +116,77 @@ constexpr std::pair<Control, Control> clearedControls[] = {
     {CC_RestartRace, CC_RestartRace},     {CC_AlternateEsc, CC_AlternateEsc},
 };
 
+constexpr std::string_view padMark = "Gamepad: ";
+
+// Of the device that has the number, or had it until it was pulled out; "" for none.
+std::string NameInFile(size_t index) {
+    const std::lock_guard held(hwInput->lock);
+    const platform::ControllerInfo& info = hwInput->joysticks[index].GetInfo();
+    const std::string name = EscapeFileName(info.name);
+    return info.kind == platform::ControllerInfo::pad ? std::string(padMark) + name : name;
+}
+
+// How badly a device suits assignments that were made for another. Any pad can stand in for a pad, which has
+// another name by cable than by radio. Else it is best that there is none.
+int GetMisfit(std::string_view meant, std::string_view present) {
+    if (meant == present) return 0;
+    if (meant.starts_with(padMark) && present.starts_with(padMark)) return 1;
+    return present.empty() ? 2 : 4;
+}
+
 }  // namespace
+
+// --- which device has which number ----------------------------------------------------------------
+
+void Controller::NoteDevice(const ControlAssignment& input) {
+    if (!input.IsOnJoystick()) return;
+    const size_t index = size_t(input.device - 1);
+    if (const std::string name = NameInFile(index); !name.empty()) devices[index].Set(name);
+}
+
+void Controller::SwapNumbers(size_t first, size_t second) {
+    std::swap(devices[first].current, devices[second].current);
+    for (size_t axis = 0; axis < axisCount; ++axis)
+        std::swap(axisZones[first][axis].current, axisZones[second][axis].current);
+    const int32_t one = int32_t(first) + 1, other = int32_t(second) + 1;
+    for (PFController& entry : assignments)
+        if (int32_t& device = entry.current.device; device == one || device == other)
+            device = one + other - device;
+    const int32_t ignored = ignoreControllers;
+    if ((ignored >> first & 1) != (ignored >> second & 1))
+        ignoreControllers.SetClamped(ignored ^ (1 << first | 1 << second));
+    controlListChanged = true;
+}
+
+void Controller::FollowDevices() {
+    const std::lock_guard held(hwInput->lock);
+    std::array<std::string, joystickCount> present;
+    std::array<bool, joystickCount> isInUse{};
+    for (size_t i = 0; i < present.size(); ++i) present[i] = NameInFile(i);
+    for (const PFController& entry : assignments)
+        if (entry.current.IsOnJoystick()) isInUse[size_t(entry.current.device - 1)] = true;
+
+    // Of all ways to number them, the one that suits best; as they are when others are no better.
+    std::array<size_t, joystickCount> numbers{0, 1, 2, 3}, best = numbers;
+    int least = INT_MAX;
+    do {
+        int misfit = 0;
+        for (size_t i = 0; i < numbers.size(); ++i) {
+            const std::string& meant = devices[i].current;
+            if (isInUse[i]) misfit += meant.empty() ? numbers[i] != i : GetMisfit(meant, present[numbers[i]]);
+        }
+        if (misfit < least) least = misfit, best = numbers;
+    } while (std::ranges::next_permutation(numbers).found);
+
+    for (size_t i = 0; i < best.size(); ++i)
+        while (best[i] != i) {
+            const size_t number = best[i];
+            SwapNumbers(i, number);
+            std::swap(best[i], best[number]);
+        }
+}
+
+// --- files ----------------------------------------------------------------------------------------
 
 bool Controller::Read(std::string_view path) {
     SmartFile file;
@@ -135,7 +206,9 @@ void Controller::LoadCurrentFile() {
     resetSinceLoad = false;
     lastLoadedName.clear();  // it told of another profile's controls
     ApplyDefaultAssignments(HasCentredStick(0) ? firstJoystickSet : keyboardSet);
+    for (PFDevice& device : devices) device.Set({});  // a file from before they were noted has none
     Read(currentPath);
+    FollowDevices();
 }
 
 bool Controller::CreateFile(std::string_view folder, std::string_view name, bool reset) {
@@ -143,6 +216,7 @@ bool Controller::CreateFile(std::string_view folder, std::string_view name, bool
     MakeDirectoryTree(folder);
     if (reset) {
         settings.RevertAll();
+        FollowDevices();  // they may have been numbered anew since
         ApplyDetectedDefaultAssignments();
         resetSinceLoad = true;
     }
@@ -153,6 +227,8 @@ bool Controller::Save(std::string_view path) {
     if (!path.empty()) currentPath = path;
     if (currentPath.empty()) return true;  // no profile yet, so nothing to keep
     platform::MakeWritable(currentPath);
+    const bool isSet = StartsWithNoCase(currentPath, MakePath(Folder::controllers));  // for any device
+    for (PFDevice& device : devices) device.isWritten = !isSet;
     if (settings.Save(currentPath, "[CONTROLS]")) return true;
     TRACE(1, "Controller file %s cannot be written", currentPath.c_str());
     return false;
@@ -166,6 +242,7 @@ bool Controller::Load(std::string_view name) {
     // The career keeps that for each car; the file has it of the one that was chosen when it was saved.
     if (const CareerVehicle* car = career.FindVehicle(playerFile->vehicleFile.current))
         steeringTorquePerVehicleMult.SetClamped(car->FFBSteeringTorqueMult);
+    for (const PFController& entry : assignments) NoteDevice(entry.current);
     lastLoadedName = name;
     controlListChanged = true;
     return true;
@@ -180,6 +257,7 @@ void Controller::ApplyDefaultAssignments(int32_t set) {
     if (set == noSet) return;
     for (const auto& [control, key, element] : drivingControls)
         assignments[control].current = {set - keyboardSet, set == keyboardSet ? key : element};
+    NoteDevice(assignments[CC_Throttle].current);
     for (const auto& [control, key] : commonKeys) assignments[control].current = {0, key};
     for (const auto& [first, last] : clearedControls)
         for (int control = first; control <= last; ++control) assignments[size_t(control)].current = {};

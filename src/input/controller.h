@@ -20,6 +20,12 @@ class Controller : public GameComponent, public ControllerSettings {
     bool IsNeutralConfigured() const;  // a control is assigned to it
     PFAxisZone& AxisZoneOf(int joystick, int axis) { return axisZones[size_t(joystick)][size_t(axis)]; }
 
+    // An assignment is meant for the device that has the number when it is made.
+    void NoteDevice(const ControlAssignment& input);
+    // For devices that were numbered anew: each keeps its assignments, and those of a missing one get a
+    // number that is free, if there is any.
+    void FollowDevices();
+
     // Controls that a set does not name keep their assignments.
     void ApplyDefaultAssignments(int32_t set);
     void ApplyDetectedDefaultAssignments();
@@ -39,6 +45,7 @@ class Controller : public GameComponent, public ControllerSettings {
 
   private:
     bool Read(std::string_view path);
+    void SwapNumbers(size_t first, size_t second);
 
     std::string currentPath, loadedPath;
     bool resetSinceLoad = false;  // the entries are no longer those of the loaded file

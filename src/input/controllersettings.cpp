@@ -55,6 +55,15 @@ void PFAxisZone::TakeCurrent(const BasePF& other) {
     if (const auto* entry = dynamic_cast<const PFAxisZone*>(&other)) current = entry->current;
 }
 
+void PFDevice::Write(SmartFile& file) const {
+    if (isWritten && !current.empty()) PFString::Write(file);
+}
+
+DeviceEntries::DeviceEntries() {
+    for (size_t joystick = 0; joystick < size(); ++joystick)
+        (*this)[joystick].Setup(FormatText("Controller %d Device", int(joystick) + 1), {});
+}
+
 AxisZoneEntries::AxisZoneEntries() {
     constexpr const char* axisNames[axisCount] = {" X", " Y", " Z", "RX", "RY", "RZ", "S0", "S1"};
     for (size_t joystick = 0; joystick < size(); ++joystick)

@@ -33,6 +33,19 @@ class PFAxisZone : public BasePF {
     void TakeCurrent(const BasePF& other) override;
 };
 
+// The device that assignments to a game controller were made for; no line without one.
+class PFDevice : public PFString {
+  public:
+    bool isWritten = true;
+
+    void Write(SmartFile& file) const override;
+};
+
+// By game controller, from 0.
+struct DeviceEntries : std::array<PFDevice, joystickCount> {
+    DeviceEntries();
+};
+
 // By game controller, from 0, and axis.
 struct AxisZoneEntries : std::array<std::array<PFAxisZone, axisCount>, joystickCount> {
     AxisZoneEntries();
@@ -175,6 +188,7 @@ struct ControllerSettings {
 
     PFDataSeparator controllersHeading{"Controllers"};
     AxisZoneEntries axisZones;
+    DeviceEntries devices;
 
     PFDataSeparator inputHeading{"Input"};
     AssignmentEntries assignments;

@@ -39,6 +39,7 @@ void HWInput::Setup() {
     for (size_t i = 0; i < joysticks.size(); ++i)
         i < numberedJoysticks.size() ? joysticks[i].Create(numberedJoysticks[i]) : joysticks[i].Release();
     devicesExist = true;
+    controller->FollowDevices();
     if (controller->firstSetWaits) controller->LoadFirstSet();
     SetDefaultControlModes();
     GiveWheelsToVendorLink();

@@ -1,4 +1,6 @@
 // Controller files.
+#include <list>
+
 #include "foundation/folderregistry.h"
 #include "foundation/smartfile.h"
 #include "game/settings/plrfile.h"
@@ -33,7 +35,7 @@ TEST_F(ControllerFile, IsWrittenLineByLine) {
           "\nControl - Penalties Display=\"(0, 89)\"\n",
           "\n\n[ Force Feedback ]\nType=\"1\" // Type of force"})
         EXPECT_THAT(text, HasSubstr(lines));
-    EXPECT_EQ(controller->settings.GetEntries().size(), 5u + 1 + 45 + 32 + controlCount + 39);
+    EXPECT_EQ(controller->settings.GetEntries().size(), 5u + 1 + 45 + 32 + 4 + controlCount + 39);
 }
 
 TEST_F(ControllerFile, EachProfileKeepsItsOwn) {
@@ -55,6 +57,52 @@ TEST_F(ControllerFile, EachProfileKeepsItsOwn) {
     EXPECT_EQ(controller->AxisZoneOf(3, 7).current.centre, 0.25f);
     EXPECT_FALSE(Assignment(CC_Horn).IsKey());
     EXPECT_FALSE(controller->Save(root.Path() + "Nowhere\\Controller.ini"));
+}
+
+TEST_F(ControllerFile, ControlsWaitForTheDeviceThatTheyWereAssignedOn) {
+    using Makes = std::vector<VirtualController::Make>;
+    const VirtualController::Make base{.name = "The \"Base\""}, pedals{.name = "Pedals"},
+        pad{.name = "Pad by Cable", .isPad = true};
+    std::list<VirtualController> devices;
+    const auto plugIn = [&](const Makes& makes) {
+        devices.clear();
+        for (const auto& make : makes) devices.emplace_back(make).SetAxis(0, 0.25);
+        hwInput->Reinitialise();
+    };
+    plugIn({base, pedals, pad});
+    for (int device = 0; const Control control : {CC_Throttle, CC_SteerLeft, CC_Horn}) {
+        Assignment(control) = {++device, JoystickElement::LowerHalf(0)};
+        controller->NoteDevice(Assignment(control));
+    }
+    controller->AxisZoneOf(0, 0).current = {0, 1, 1, 1, 1};  // a pedal's
+    controller->ignoreControllers.SetClamped(1);
+    ASSERT_TRUE(controller->CreateFile(MakePath(Folder::controllers), "Set", false));
+    EXPECT_THAT(*ReadWholeFile(MakePath(Folder::controllers, "Set.ini")),
+                testing::Not(HasSubstr("Controller 1 Device")));
+    ASSERT_TRUE(controller->CreateFile(ann, "Controller", false));
+    const std::string stored = *ReadWholeFile(ann + "Controller.ini");
+
+    const struct {
+        Makes pluggedIn;
+        float pedals, base, pad;
+    } evenings[] = {{{pedals}, 0.75f, 0, 0},
+                    {{base}, 0, 0.5f, 0},
+                    {{base, pad}, 0, 0.5f, 0.5f},
+                    {{{.name = "New Pedals"}, base}, 0, 0.5f, 0},
+                    {{pedals, {.name = "Pad by Radio", .isPad = true}}, 0.75f, 0, 0.5f}};
+    for (const auto& [makes, throttle, steerLeft, horn] : evenings) {
+        root.components.reset();
+        root.components.emplace();
+        controller->LoadForProfile(ann);
+        plugIn(makes);
+        Step();
+        EXPECT_NEAR(GetControlValue(CC_Throttle), throttle, 1e-4) << makes[0].name;
+        EXPECT_NEAR(GetControlValue(CC_SteerLeft), steerLeft, 1e-4) << makes[0].name;
+        EXPECT_NEAR(GetControlValue(CC_Horn), horn, 1e-4) << makes[0].name;
+        plugIn({base, pedals, pad});
+        ASSERT_TRUE(controller->Save());
+        EXPECT_EQ(*ReadWholeFile(ann + "Controller.ini"), stored) << makes[0].name;
+    }
 }
 
 TEST_F(ControllerFile, DefaultSetsLeaveOtherControlsAlone) {

@@ -98,12 +98,28 @@ TEST_F(Joystick, PulledOutItPressesNothingAndPluggedInItIsBack) {
     EXPECT_EQ(hwInput->GetDeviceName(0), std::nullopt);
     EXPECT_EQ(Drive().clutch, 1);
 
-    Plug({.name = std::string(200, 'x'), .vendor = 0x1234, .product = 0xABCD});
+    Plug();
     pad->SetAxis(1, 0);
     EXPECT_EQ(Drive().throttle, 1);
+    Plug({.name = std::string(200, 'x'), .vendor = 0x1234, .product = 0xABCD});
+    pad->SetAxis(1, 0);
+    EXPECT_EQ(Drive().throttle, 0) << "it is another one";
     EXPECT_EQ(hwInput->GetDeviceName(0), std::string(127, 'x'));
     EXPECT_EQ(hwInput->GetVendorId(0), 0x1234);
     EXPECT_EQ(hwInput->GetProductId(0), 0xABCD);
+}
+
+TEST_F(Joystick, PulledOutItIsWaitedForThoughItsTwinIsThere) {
+    VirtualController twin;
+    Notice();
+    controller->ApplyDetectedDefaultAssignments();
+    pad.reset();
+    Notice();
+    twin.SetAxis(1, 0);
+    EXPECT_EQ(Drive().throttle, 0);
+    Plug();
+    pad->SetAxis(1, 0), twin.SetAxis(1, 0.5);
+    EXPECT_EQ(Drive().throttle, 1);
 }
 
 TEST_F(Joystick, WithoutDetectionALostOneIsLookedForEveryThreeSeconds) {

@@ -36,6 +36,7 @@ void JoystickDevice::Create(const platform::ControllerInfo& attached) {
 void JoystickDevice::Release() {
     motors.reset();
     device.reset();
+    info = {};
     ready = false;
     Clear();
 }

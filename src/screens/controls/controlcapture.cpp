@@ -90,6 +90,7 @@ bool ControlCapture::ShowConflict() {
 void ControlCapture::Commit(Options_BaseGizmo& prompt) {
     state = State::idle;
     controller->assignments[size_t(control)].current = captured;
+    controller->NoteDevice(captured);
     if (control == CC_SteerLeft || control == CC_SteerRight) KeepWheelCentred();
     ++controlPages.changes;
     Options_Screens& screens = *prompt.screens;
