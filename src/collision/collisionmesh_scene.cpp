@@ -203,12 +203,17 @@ void CollisionMesh::BuildMoving(TriangleMeshBuilder& builder, uint32_t checksum)
     ComputeContentChecksum();
 }
 
-// A sheet, such as the board of a sign.
+// A sheet, such as the board of a sign. Its largest triangle tells the plane: others may have no area.
 static bool IsFlat(const TriangleMeshBuilder& builder) {
     constexpr double evenness = 0.001;  // m
     const auto& corners = builder.Corners();
-    const auto at = [&](int k) { return corners[builder.Triangles()[0].corners[k]].position; };
-    const Vec3d origin = at(0), normal = Cross(at(2) - origin, at(1) - origin).Normalized();
+    Vec3d origin, normal;
+    for (const auto& triangle : builder.Triangles()) {
+        const auto at = [&](int k) { return corners[triangle.corners[k]].position; };
+        const Vec3d across = Cross(at(2) - at(0), at(1) - at(0));
+        if (across.LengthSquared() >= normal.LengthSquared()) origin = at(0), normal = across;
+    }
+    normal = normal.Normalized();
     return std::ranges::all_of(corners, [&](const auto& corner) {
         return std::fabs(Dot(corner.position - origin, normal)) < evenness;
     });

@@ -128,6 +128,18 @@ TEST(SceneMesh, InstancesWithoutOneGetTheirHull) {
     EXPECT_EQ(mesh.triangles.size(), 4u);
 }
 
+TEST(SceneMesh, AShapeIsNoSheetThoughItsFirstTriangleHasNoArea) {
+    LooseTrack track;
+    Instance& box = track.AddBox("CONE1", {5, 0, 0}, {1, 2, 3});
+    Mesh& shape = *box.meshes[0];
+    const auto& corners = shape.triangles[0].vertices;
+    shape.SetVertexPosition(
+        corners[2], Vec3Lerp(shape.GetVertexPosition(corners[0]), shape.GetVertexPosition(corners[1]), 0.5f));
+    CollisionMesh mesh;
+    mesh.BuildFromInstances(INT32_MAX, 0, CollisionBuildKind::Track, box);
+    EXPECT_EQ(mesh.sources[0].instance, &box) << "it has a hull around it";
+}
+
 TEST(SceneMesh, CylindersAreClosed) {
     for (const int segments : {3, 12}) {
         CollisionMesh mesh;
