@@ -23,14 +23,37 @@ class AidsAtWork : public testing::Test {
     DataRoot root;
 };
 
+// With the aids that the player has chosen by then. It rolls ahead at that speed, or stands with its engine
+// running.
+struct AidedCar : TestCar {
+    explicit AidedCar(double speed = 0, const std::function<void(VehicleDefinition&)>& change = {}) {
+        if (change) {
+            change(files.definition);
+            built = model.Build(files.setup, files.definition, ExampleCarGraphics());
+        }
+        EXPECT_TRUE(built);
+        model.ApplyDriverAids();
+        Place({0, 0, 0});
+        if (speed > 0)
+            model.SetVelocity({0, 0, -speed});
+        else
+            model.StartEngine(true);
+    }
+    void ExpectLeverSelects(std::initializer_list<int> gears) {
+        for (const int gear : gears) {
+            controls.gear = gear;
+            Run(0.5);
+            EXPECT_EQ(model.GetGear(), gear);
+        }
+    }
+};
+
 TEST_F(AidsAtWork, StabilityControlCatchesASlide) {
     for (const double side : {1.0, -1.0}) {  // the car slides to its left, or to its right
         double yaw[2];
         for (const int level : {0, 2}) {
             playerFile->stabilityControl.SetClamped(level);
-            TestCar car;
-            car.model.ApplyDriverAids();
-            car.Place({0, 0, 0});
+            AidedCar car(25);
             car.model.SetVelocity({side * 3, 0, -25});
             car.controls.clutch = 1;
             car.Run(0.05);
@@ -42,10 +65,7 @@ TEST_F(AidsAtWork, StabilityControlCatchesASlide) {
 
 TEST_F(AidsAtWork, HeldShiftButtonShiftsOnce) {
     playerFile->autoClutch.SetClamped(1);
-    TestCar car;
-    car.model.ApplyDriverAids();
-    car.Place({0, 0, 0});
-    car.model.SetVelocity({0, 0, -20});
+    AidedCar car(20);
     car.controls.throttle = 0.5f;
     car.Run(1.2);  // just after a change of the car's own the buttons don't count
     const int gear = car.model.GetGear();
@@ -61,10 +81,7 @@ TEST_F(AidsAtWork, HeldShiftButtonShiftsOnce) {
 TEST_F(AidsAtWork, BothShiftButtonsSelectNeutralAndLetGoOneByOneLeaveItThere) {
     controller->alternateNeutralActivation.SetClamped(true);
     playerFile->autoClutch.SetClamped(1);
-    TestCar car;
-    car.model.ApplyDriverAids();
-    car.Place({0, 0, 0});
-    car.model.SetVelocity({0, 0, -20});
+    AidedCar car(20);
     car.Run(1.2);
     car.controls.shiftUp = car.controls.shiftDown = true;
     car.Run(0.1);
@@ -76,15 +93,8 @@ TEST_F(AidsAtWork, BothShiftButtonsSelectNeutralAndLetGoOneByOneLeaveItThere) {
 
 TEST_F(AidsAtWork, AGearLeverThatRestsLeavesTheChangesToAutomaticShifting) {
     playerFile->shiftMode.SetClamped(3);
-    TestCar car;
-    car.model.ApplyDriverAids();
-    car.Place({0, 0, 0});
-    car.model.StartEngine(true);
-    for (const int lever : {-1, 0}) {  // into reverse, and out of it again
-        car.controls.gear = lever;
-        car.Run(0.3);
-        EXPECT_EQ(car.model.GetGear(), lever);
-    }
+    AidedCar car;
+    car.ExpectLeverSelects({-1, 0});
     car.controls.throttle = 0.6f;
     car.Run(10);
     EXPECT_GT(car.model.GetGear(), 1);
@@ -92,43 +102,26 @@ TEST_F(AidsAtWork, AGearLeverThatRestsLeavesTheChangesToAutomaticShifting) {
 
 TEST_F(AidsAtWork, WithAutomaticUpshiftsOnlyTheLeverStillSelectsNeutralAtRest) {
     playerFile->shiftMode.SetClamped(1);
-    TestCar car;
-    car.model.ApplyDriverAids();
-    car.Place({0, 0, 0});
-    car.model.StartEngine(true);
-    for (const int lever : {1, 0}) {
-        car.controls.gear = lever;
-        car.Run(0.3);
-        EXPECT_EQ(car.model.GetGear(), lever);
-    }
+    AidedCar car;
+    car.ExpectLeverSelects({1, 0});
 }
 
 TEST_F(AidsAtWork, WithoutAutomaticShiftingALeverInNeutralLeavesTheGearsToTheButtons) {
     playerFile->autoClutch.SetClamped(1);
-    TestCar car;
-    car.model.ApplyDriverAids();
-    car.Place({0, 0, 0});
-    car.model.StartEngine(true);
+    AidedCar car;
     car.controls.gear = 0;
     car.Run(0.3);
     car.controls.shiftUp = true;
     car.Run(0.5);
     EXPECT_EQ(car.model.GetGear(), 1);
-    for (const int lever : {2, 0}) {
-        car.controls.gear = lever;
-        car.Run(0.5);
-        EXPECT_EQ(car.model.GetGear(), lever);
-    }
+    car.ExpectLeverSelects({2, 0});
 }
 
 TEST_F(AidsAtWork, ALeverInNeutralLeavesReverseToTheButtonsWhateverShiftsByItself) {
     playerFile->autoClutch.SetClamped(1);
     for (const int mode : {0, 1, 2, 3}) {
         playerFile->shiftMode.SetClamped(mode);
-        TestCar car;
-        car.model.ApplyDriverAids();
-        car.Place({0, 0, 0});
-        car.model.StartEngine(true);
+        AidedCar car;
         car.controls.gear = 0;
         car.Run(0.3);
         car.controls.shiftDown = true;
@@ -139,13 +132,10 @@ TEST_F(AidsAtWork, ALeverInNeutralLeavesReverseToTheButtonsWhateverShiftsByItsel
 
 TEST_F(AidsAtWork, ACarWithoutNeutralWaitsForTheThrottleAndCanReverse) {
     playerFile->shiftMode.SetClamped(3);
-    TestCar car;
-    car.files.definition.AllowReverseAndNeutral = {true, false};
-    car.files.definition.AllowManualOverride = false;
-    ASSERT_TRUE(car.model.Build(car.files.setup, car.files.definition, ExampleCarGraphics()));
-    car.model.ApplyDriverAids();
-    car.Place({0, 0, 0});
-    car.model.StartEngine(true);
+    AidedCar car(0, [](VehicleDefinition& definition) {
+        definition.AllowReverseAndNeutral = {true, false};
+        definition.AllowManualOverride = false;
+    });
     car.model.SetHoldState(AdvancedVehicleModelBase::heldByBrakes);  // as on the grid
     car.Run(3);
     EXPECT_LT(std::fabs(car.Speed()), 0.1);
@@ -159,10 +149,7 @@ TEST_F(AidsAtWork, ACarWithoutNeutralWaitsForTheThrottleAndCanReverse) {
 
 TEST_F(AidsAtWork, AutomaticShiftingLeavesNeutralInAGearForTheSpeed) {
     playerFile->shiftMode.SetClamped(3);
-    TestCar car;
-    car.model.ApplyDriverAids();
-    car.Place({0, 0, 0});
-    car.model.SetVelocity({0, 0, -45});
+    AidedCar car(45);
     car.controls.throttle = 0.5f;
     car.Run(0.5);
     car.controls.neutral = true;
@@ -175,10 +162,7 @@ TEST_F(AidsAtWork, AutomaticShiftingLeavesNeutralInAGearForTheSpeed) {
 
 TEST_F(AidsAtWork, WhoHasJustStoppedGetsReverseAtOnce) {
     playerFile->shiftMode.SetClamped(3), playerFile->autoClutch.SetClamped(1);
-    TestCar car;
-    car.model.ApplyDriverAids();
-    car.Place({0, 0, 0});
-    car.model.StartEngine(true);
+    AidedCar car;
     car.controls.throttle = 0.3f;
     car.Run(2);
     ASSERT_EQ(car.model.GetGear(), 1);
@@ -193,14 +177,11 @@ TEST_F(AidsAtWork, WhoHasJustStoppedGetsReverseAtOnce) {
 }
 
 TEST_F(AidsAtWork, LaunchControlHoldsTheCarAndLetsItGo) {
-    TestCar car;
-    car.files.definition.engine.LaunchEfficiency = 0.8;
-    car.files.definition.engine.LaunchRPMLogic = {350, 450};  // rad/s
-    ASSERT_TRUE(car.model.Build(car.files.setup, car.files.definition, ExampleCarGraphics()));
     playerFile->shiftMode.SetClamped(3);
-    car.model.ApplyDriverAids();
-    car.Place({0, 0, 0});
-    car.model.StartEngine(true);
+    AidedCar car(0, [](VehicleDefinition& definition) {
+        definition.engine.LaunchEfficiency = 0.8;
+        definition.engine.LaunchRPMLogic = {350, 450};  // rad/s
+    });
     car.model.SetHoldState(AdvancedVehicleModelBase::heldByBrakes);  // as on the grid
     car.controls.launchControl = true;
     car.controls.throttle = 1;
@@ -224,10 +205,7 @@ TEST_F(AidsAtWork, AntilockBrakesKeepTheWheelsTurning) {
     double distance[2];
     for (const int level : {0, 2}) {
         playerFile->antilockBrakes.SetClamped(level);
-        TestCar car;
-        car.model.ApplyDriverAids();
-        car.Place({0, 0, 0});
-        car.model.SetVelocity({0, 0, -30});
+        AidedCar car(30);
         car.controls.clutch = car.controls.brake = 1;
         bool locked = false;
         while (car.Speed() > 1 && car.time < 10) {
@@ -242,10 +220,7 @@ TEST_F(AidsAtWork, AntilockBrakesKeepTheWheelsTurning) {
 
 TEST_F(AidsAtWork, AntilockBrakesWithOneValveNeverDriveAWheel) {
     playerFile->antilockBrakes.SetClamped(2);
-    TestCar car;
-    car.files.definition.ABS4Wheel = false;
-    ASSERT_TRUE(car.model.Build(car.files.setup, car.files.definition, ExampleCarGraphics()));
-    car.model.ApplyDriverAids();
+    AidedCar car(20, [](VehicleDefinition& definition) { definition.ABS4Wheel = false; });
     car.Place({0, 1, 0});  // in the air, where no tyre has any grip
     car.model.SetVelocity({0, 0, -20});
     const double spin = car.model.GetWheelSpin(0);  // below 0: it rolls ahead
@@ -261,10 +236,7 @@ TEST_F(AidsAtWork, TractionControlHoldsTheDrivenWheels) {
     double spin[2], speed[2];
     for (const int level : {0, 3}) {
         playerFile->throttleControl.SetClamped(level);
-        TestCar car;
-        car.model.ApplyDriverAids();
-        car.Place({0, 0, 0});
-        car.model.SetVelocity({0, 0, -6});
+        AidedCar car(6);
         car.model.RequestGear(1, GearReason::direct);
         car.controls.throttle = 1;
         car.Run(2);
