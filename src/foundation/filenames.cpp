@@ -24,11 +24,16 @@ bool IsDeviceName(std::string_view element) {
 
 }  // namespace
 
-std::string_view StripToFolder(std::string_view path) { return path.substr(0, path.rfind('\\') + 1); }
-std::string_view GetPathFileName(std::string_view path) { return path.substr(path.rfind('\\') + 1); }
+// Makers of mods also write a path with a slash.
+std::string_view StripToFolder(std::string_view path) {
+    return path.substr(0, path.find_last_of("\\/") + 1);
+}
+std::string_view GetPathFileName(std::string_view path) {
+    return path.substr(path.find_last_of("\\/") + 1);
+}
 std::string_view StripExtension(std::string_view path) {
-    const size_t dot = path.find_last_of(".\\");
-    return dot == std::string_view::npos || dot == 0 || path[dot] == '\\' ? path : path.substr(0, dot);
+    const size_t dot = path.find_last_of(".\\/");
+    return dot == std::string_view::npos || dot == 0 || path[dot] != '.' ? path : path.substr(0, dot);
 }
 
 std::string EscapeFileName(std::string_view name) {

@@ -71,8 +71,7 @@ std::string MasArchive::ReadDirectory() {
         const size_t length = strnlen(name, nameSize);
         if (length == 0 || length == nameSize) return FormatText("entry %u has no valid name", i);
         const uint8_t* const numbers = record + nameSize;
-        const std::string path = platform::ProgramPath({name, length});
-        Entry entry{UpperCase(platform::ProgramName(GetPathFileName(path))), ReadNumber(numbers),
+        Entry entry{UpperCase(platform::ProgramName(GetPathFileName({name, length}))), ReadNumber(numbers),
                     ReadNumber(numbers + 4), ReadNumber(numbers + 8), ReadNumber(numbers + 12)};
         if (entry.offset < dataStart || int64_t(entry.offset) + entry.storedSize > size)
             return FormatText("%s lies outside of it", entry.name.c_str());

@@ -38,7 +38,7 @@ std::vector<const std::vector<ArchivePointer>*> GetArchivesInOrder() {
 
 ArchivedFile FindArchivedFile(std::string_view name) {
     std::string key;
-    platform::SetNameKey(key, GetPathFileName(platform::ProgramPath(name)));
+    platform::SetNameKey(key, GetPathFileName(name));
     for (const auto* archives : GetArchivesInOrder())
         for (const ArchivePointer& archive : *archives)
             if (const MasArchive::Entry* entry = archive->Find(key)) return {archive, entry};

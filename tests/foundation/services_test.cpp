@@ -23,9 +23,11 @@ TEST(Text, MatchesPatterns) {
 
 TEST(Text, TakesPathsApart) {
     EXPECT_EQ(StripToFolder("a\\b.c\\d"), "a\\b.c\\");
+    EXPECT_EQ(StripToFolder("a\\b.c/d"), "a\\b.c/");
     EXPECT_EQ(GetPathFileName("a\\b.c"), "b.c");
+    EXPECT_EQ(GetPathFileName("a\\b/c.d"), "c.d");
     EXPECT_EQ(StripExtension("a\\b.c.d"), "a\\b.c");
-    EXPECT_EQ(StripExtension("a.b\\c"), "a.b\\c");
+    for (const char* name : {"a.b\\c", "../c"}) EXPECT_EQ(StripExtension(name), name);
     EXPECT_EQ(EscapeFileName("C:\\con.txt\\a:b?"), "C:\\+~63on.txt\\a+~3Ab+~3F");
     EXPECT_EQ(UnescapeFileName("C:\\+~63on.txt\\a+~3Ab+~3F"), "C:\\con.txt\\a:b?");
     EXPECT_EQ(SanitizeFileName("a.b/c+~41"), "a_b_c-~41");
