@@ -133,13 +133,15 @@ TEST_F(Path, EveryPlaceOfTheGridOnWhichAFormationLapEndsIsReachedFromNearby) {
             EXPECT_LT((approach.position - approach.prev->position).Length(), 150);
         }
     }
+    // Who saves before the field has come to the grid does not lead it astray.
+    for (const int32_t phase : {SessionPhase::before, SessionPhase::formationLap}) {
+        game->SetSessionPhase(phase);
+        EXPECT_TRUE(path.WriteAIW());
+        EXPECT_TRUE(path.FindBranchEnd(path.GetGridBranch(TrackLocations::minGridPlaces - 1))) << phase;
+    }
+    game->SetSessionPhase(SessionPhase::green);
     EXPECT_TRUE(path.WriteAIW());
     EXPECT_EQ(std::ranges::distance(path.InUse()), count) << "the file has spurs for its own places only";
-
-    // Who saves while the field is on its way to the grid does not lead it astray.
-    game->SetSessionPhase(SessionPhase::formationLap);
-    EXPECT_TRUE(path.WriteAIW());
-    EXPECT_TRUE(path.FindBranchEnd(path.GetGridBranch(TrackLocations::minGridPlaces - 1)));
 }
 
 TEST_F(Path, PitsAreReachedFromALaneThatIsLinkedToTheRoadBesideIt) {

@@ -238,9 +238,9 @@ bool AIDatabase::WriteAIW() {
 
     KeepBackup(aiwPath);
     const bool written = WriteSafely(aiwPath, [&](SmartFile& file) { PathWriter(*this, file).Write(); });
-    // Who is on the formation lap still needs the spurs that the file lacks.
+    // Who has yet to come to the grid at the end of the formation lap needs the spurs that the file lacks.
     if (steward->startType == StartType::formationLap &&
-        game->GetSessionPhase() == SessionPhase::formationLap)
+        game->GetSessionPhase() <= SessionPhase::formationLap)
         JoinGridOfSession();
     if (!written) {
         ShowEditorMessage("DID NOT SAVE, check file is not read only");
