@@ -138,6 +138,12 @@ TEST_F(Cameras, TheDriverLooksAheadAsideAndBehind) {
     EXPECT_GT(Ahead(*vidMan->trackScene->FindView("REARVIEW")).z, 0.99);
     Hold(CC_LookRight, 1);
     EXPECT_NEAR(Ahead(Main()).x, -std::sin(playerFile->glanceAngle), 0.02);
+    for (const auto& [control, height] : {std::pair{CC_LookUp, 1.f}, {CC_LookDown, -1.f}}) {
+        Hold(control, 1);
+        EXPECT_NEAR(Ahead(Main()).y, height * std::sin(0.5f), 0.05);
+        Release(control);
+        session.Run(1);
+    }
     Hold(CC_RearLook, 0.1);
     Release(CC_LookRight);
     session.Run(1);
