@@ -4,6 +4,7 @@
 
 #include "foundation/masmanager.h"
 #include "foundation/text.h"
+#include "foundation/tracelog.h"
 #include "game/settings/plrfile.h"
 #include "hud/editor/hudeditor.h"
 #include "hud/layout/hudlayout.h"
@@ -77,6 +78,8 @@ void HudState::BuildHudElements() {
     hudLayout.tachNarrowing = aspectFactor = area.height / area.width * 4 / 3;
     if (const HudFiles files; files.IsOpen()) {
         hudTexture = LoadHudTexture();
+        if (!hudTexture && hudFont)
+            TRACE(1, "%s has no HUDTEXTURE.TGA that can be loaded", hudLayout.masFile.c_str());
         damage.Load();
     }
     for (size_t index = 0; index < HudElement::count; ++index) BuildHudElement(index);

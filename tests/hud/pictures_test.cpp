@@ -119,6 +119,19 @@ TEST_F(DrawnHud, ShowsEachPageOnTheHudAndInTheCockpit) {
     }
 }
 
+TEST_F(DrawnHud, TheLogNamesWhatALayoutsArchiveLacks) {
+    const std::string folder = "Forgeyard\\HUD\\", font = "KELVANEFTHUD.TGA";
+    std::string reason;
+    const auto files = MasArchive::Open(session.Path() + folder + "KVHUD.MAS", reason);
+    const MasArchive::Bytes letters = files->Extract(*files->Find(font));
+    session.Write(folder + "bare.mas", PackArchive({{font, std::string(letters->begin(), letters->end())}}));
+    session.Write(folder + "Ponscreen.ini", "MAS_FILE = bare.mas\nFONT = FANCY\n");
+    session.Unload();
+    ASSERT_TRUE(session.Load());
+    EXPECT_THAT(session.ReadTrace(), testing::HasSubstr("names the font FANCY, which cannot be loaded"));
+    EXPECT_THAT(session.ReadTrace(), testing::HasSubstr("bare.mas has no HUDTEXTURE.TGA"));
+}
+
 TEST_F(DrawnHud, ShowsNeedlesAndWhatParametersPlace) {
     hudLayout.statBar = hudLayout.tach = {};
     ParseHudLayout(R"(HUDSTATSBAR_SCREENYSIZE = 0.117
