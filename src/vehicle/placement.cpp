@@ -3,6 +3,7 @@
 #include "collision/trackheight.h"
 #include "game/physicsthread.h"
 #include "game/vehicleslot.h"
+#include "vehicle/rollinggear.h"
 #include "vehicle/vehicle.h"
 #include "vehicle/vehiclecollision.h"
 
@@ -92,6 +93,16 @@ void Vehicle::StopMotion() {
     model->RequestGear(0, directChoice);
 }
 
+RollingGear FindRollingGear(const Vehicle& car, float speed, float drivenWheelSpeed) {
+    const auto speedIn = [&](int32_t gear) { return -(car.GetRatio(gear) * drivenWheelSpeed); };
+    // The lowest gear that leaves some room to the rev limit: more of it at low speed.
+    const float highest = car.revLimit * std::min(0.01f * std::fabs(speed) + 0.45f, 0.85f);
+    int32_t gear = 1;
+    while (gear < car.forwardGears && speedIn(gear) >= highest) ++gear;
+    const float engineSpeed = std::min(speedIn(gear), car.limiter.upper);
+    return engineSpeed < car.idleSpeed ? RollingGear{0, car.idleSpeed} : RollingGear{gear, engineSpeed};
+}
+
 void Vehicle::SetForwardSpeed(float speed) { SetVelocity(orientation.Column(2) * -speed); }
 
 void Vehicle::SetVelocity(const Vec3& newVelocity) {
@@ -102,13 +113,8 @@ void Vehicle::SetVelocity(const Vec3& newVelocity) {
     for (VehicleWheelState& wheel : wheels) wheel.spinSpeed = localVelocity.z / wheel.rollingRadius;
     UpdateDrivenWheelSpeed();
 
-    // The lowest gear that leaves some room to the rev limit: more of it at low speed.
-    const float highest = revLimit * std::min(0.01f * std::fabs(localVelocity.z) + 0.45f, 0.85f);
-    gear = forwardGears;
-    for (int32_t lower = forwardGears; lower >= 1; --lower)
-        if (GetGearEngineSpeed(lower) < highest) gear = lower;
-    engineSpeed = std::min(GetGearEngineSpeed(gear), limiter.upper);
-    if (engineSpeed < idleSpeed) gear = 0, engineSpeed = idleSpeed;
+    const RollingGear rolling = FindRollingGear(*this, localVelocity.z, drivenWheelSpeed);
+    gear = rolling.gear, engineSpeed = rolling.engineSpeed;
     pendingGear = -2;
     shiftTimer = 0;
     if (controlMode == localPhysics) model->SetVelocity(Vec3d(velocity));

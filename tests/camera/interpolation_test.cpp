@@ -22,6 +22,14 @@ GameEvent MakeSample(float time, const Vec3& position, const Vec3& velocity = {}
     return event;
 }
 
+GameEvent MakeCompact(const GameEvent& full) {
+    GameEvent compact;
+    compact.Init(Delivery::repeated, EventCategory::location, full.time, SimpleTypeOfSpin(0),
+                 simpleLocationSize, full.slot);
+    std::ranges::copy(PackSimpleLocation(LocationState::Read(full)), compact.payload.begin());
+    return compact;
+}
+
 Vec3 PositionOf(const GameEvent& event) { return LocationState::Read(event).position; }
 
 TEST(Interpolation, FollowsABendAcrossGapsWhateverTheOrderOfItsSamples) {
@@ -60,14 +68,40 @@ TEST(Interpolation, KeepsTheNewestReceivedState) {
     EXPECT_FALSE(StoreReceivedState(MakeSample(8, {2, 0, 0}), state));
     EXPECT_TRUE(StoreReceivedState(MakeSample(4, {3, 0, 0}), state)) << "a restarted clock";
 
-    GameEvent compact;
-    compact.Init(Delivery::repeated, EventCategory::location, 5, LocationEvent::SimpleLoc, simpleLocationSize,
-                 0);
-    std::ranges::copy(PackSimpleLocation(LocationState::Read(MakeSample(5, {4, 0, 0}))),
-                      compact.payload.begin());
-    EXPECT_TRUE(StoreReceivedState(compact, state));
+    EXPECT_TRUE(StoreReceivedState(MakeCompact(MakeSample(5, {4, 0, 0})), state));
     EXPECT_EQ(PositionOf(state.later).x, 4);
     EXPECT_EQ(LocationState::GearOfType(state.later.type), 2);
+}
+
+// Its messages tell neither, and the last that did may be long ago.
+TEST(Interpolation, AFarCarHasTheRevsAndWheelsThatGoWithItsSpeed) {
+    Session session;
+    session.SetUpRace(0, 3);
+    ASSERT_TRUE(session.Load());
+    const Vehicle& car = session.Car();
+    InterpolationState state;
+    LocationState braking;
+    braking.acceleration = {0, 0, 9}, braking.angularVelocity = {0, 0.5f, 0};
+    GameEvent full = MakeSample(0.5f, {});
+    braking.Write(full);
+    ASSERT_TRUE(StoreReceivedState(full, state));
+    const auto hear = [&](float time, float speed) {
+        ASSERT_TRUE(StoreReceivedState(MakeCompact(MakeSample(time, {}, {0, 0, -speed})), state));
+    };
+    hear(1, 60);
+    const LocationState fast = LocationState::Read(state.later);
+    EXPECT_GT(LocationState::GearOfType(state.later.type), 2);
+    EXPECT_GT(fast.engineSpeed, car.revLimit / 2);
+    EXPECT_LE(fast.engineSpeed, car.limiter.upper);
+    EXPECT_NEAR(fast.wheelSpin[2], -60 / car.wheels[2].rollingRadius, 0.1f);
+
+    hear(2, 0);
+    const LocationState standing = LocationState::Read(state.later);
+    EXPECT_EQ(LocationState::GearOfType(state.later.type), 0);
+    EXPECT_LE(standing.engineSpeed, car.idleSpeed);
+    EXPECT_EQ(standing.wheelSpin[2], 0);
+    EXPECT_EQ(standing.acceleration, Vec3());
+    EXPECT_EQ(standing.angularVelocity, Vec3());
 }
 
 TEST(Extrapolation, FollowsTheTracksBendsAndStaysOnIt) {

@@ -396,6 +396,23 @@ TEST_F(Replay, NamesWhatIsMissingAndLoadsLatecomers) {
     ExpectAsItWas();
 }
 
+TEST_F(Replay, WhoseDriverHasLeftStandsInItsGarageWithTheEngineOff) {
+    StartRace();
+    session.Run(12);
+    session.Car(2).SetControlMode(remoteVehicle);  // and nothing is heard of it
+    session.Run(12);
+    session.Unload();
+    Play({});
+    const FrameState& shown = session.Car(2).frameState;
+    JumpTo(11);
+    ASSERT_GT(shown.engineSpeed, 0);
+    JumpTo(22);
+    EXPECT_EQ(shown.gear, 0);
+    EXPECT_EQ(shown.engineSpeed, 0);
+    EXPECT_EQ(shown.throttle, 0);
+    EXPECT_TRUE(session.Car(2).IsInGarage());
+}
+
 TEST_F(Replay, AFullDiskEndsTheRecordingButNotTheRace) {
     session.Write(replays + "Larkfield Ring 1.Vcr", "older");
     playerFile->numberTrackReplays.SetClamped(1);

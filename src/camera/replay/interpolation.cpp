@@ -5,6 +5,7 @@
 #include "game/dynman.h"
 #include "game/events/locationstate.h"
 #include "render/renderdevice.h"
+#include "vehicle/rollinggear.h"
 #include "vehicle/vehicle.h"
 
 namespace {
@@ -75,6 +76,24 @@ GameEvent InterpolateObjectState(float time, const GameEvent& earlier, const Gam
     GameEvent result = BeginResult(earlier, earlier.type, time);
     now.Write(result);
     return result;
+}
+
+// The short message of a far vehicle tells neither its gear and revs nor how its wheels turn, and its last
+// full one may be minutes old: it gets what goes with its speed, and no acceleration.
+void AssumeRolling(const Vehicle& car, float spin, GameEvent& location) {
+    LocationState state = LocationState::Read(location);
+    state.angularVelocity = {0, spin, 0}, state.acceleration = {};
+    Matrix33 orientation;
+    orientation.SetEuler(state.angles);
+    const float speed = orientation.TransposeTimes(state.velocity).z;
+    for (size_t i = 0; i < car.wheels.size(); ++i) state.wheelSpin[i] = speed / car.wheels[i].rollingRadius;
+    const RollingGear rolling =
+        FindRollingGear(car, speed, car.MeanOfDriven([&](size_t i) { return state.wheelSpin[i]; }));
+    // At a standstill its engine may be off.
+    state.engineSpeed = rolling.gear > 0 ? rolling.engineSpeed : std::min(state.engineSpeed, car.idleSpeed);
+    location.SetHeader(location.category, location.session, location.delivery, location.slot,
+                       LocationState::TypeOfGear(rolling.gear), location.payloadLength);
+    state.Write(location);
 }
 
 }  // namespace
@@ -178,7 +197,10 @@ bool StoreReceivedState(const GameEvent& record, InterpolationState& state) {
 
     Vehicle* vehicle = record.slot < VehicleSlot::count ? dynMan->slots[record.slot].vehicle.get() : nullptr;
     const Vec3 position = LocationState::Read(state.later).position;
-    if (vehicle && vehicle->IsLoaded() && position.IsFinite()) vehicle->QueryRideHeight(position);
+    if (vehicle && vehicle->IsLoaded() && position.IsFinite()) {
+        vehicle->QueryRideHeight(position);
+        if (!full) AssumeRolling(*vehicle, SpinOfSimpleType(record.type), state.later);
+    }
     return true;
 }
 

@@ -46,15 +46,18 @@ bool IsHeardOnlyThen(const GameEvent& event) {
     return event.category == EventCategory::vfx && std::ranges::count(noises, event.type);
 }
 
-void ShowInGarage(Vehicle& vehicle, double time) {
-    const VehicleSlot::Place garage = vehicle.slot->GetGarageLocation();
-    Matrix33 orientation;
-    orientation.SetEuler(garage.angles);
-    const std::lock_guard lock(vehicle.frameStateLock);
-    CopyPoseToRecord(vehicle.GetPositionForReference(garage.angles, garage.position), orientation, {}, time,
-                     vehicle.frameState);
-    vehicle.frameState.angularVelocity = {};
-    vehicle.frameState.controlMode = replayPlayback;
+// Of one whose driver has left, or not come yet: at rest, whatever it did when it was last seen.
+GameEvent MakeGarageState(VehicleSlot& slot, float time) {
+    const VehicleSlot::Place garage = slot.GetGarageLocation();
+    LocationState state;
+    state.position = slot.vehicle->GetPositionForReference(garage.angles, garage.position);
+    state.angles = garage.angles;
+    state.driverShown = true;
+    GameEvent event;
+    event.Init(Delivery::repeated, EventCategory::location, time, LocationState::TypeOfGear(0),
+               LocationState::size, slot.index);
+    state.Write(event);
+    return event;
 }
 
 void ForgetVerdicts(VehicleSlot& slot) {
@@ -186,12 +189,11 @@ void ReplayPlayback::PoseSlot(VehicleSlot& slot) {
     Expect(slot.vehicle->controlMode == replayPlayback);
     const std::optional<GameEvent> state = GetVehicleState(slot.index);
     slot.replayPosed = state.has_value();
-    if (!state) return ShowInGarage(*slot.vehicle, time);
 
     PackedGraphicsState& packed = slot.vehicle->graphics->packedState;
     const auto live = std::tuple(packed, slot.locationFlag);
-    packed = effects[size_t(slot.index)];
-    slot.ApplyState(*state, time);
+    packed = state ? effects[size_t(slot.index)] : PackedGraphicsState();
+    slot.ApplyState(state ? *state : MakeGarageState(slot, time), time);
     std::tie(packed, slot.locationFlag) = live;
     if (overLiveSession) return;
     // Nothing else moves a vehicle in a replay, and others read its place here: it is where it is shown.

@@ -1,6 +1,7 @@
 // The packed values in events: positions, velocities and the short time stamps.
 #include "game/events/gameevent.h"
 
+#include "game/events/eventtypes.h"
 #include "game/events/locationstate.h"
 
 namespace {
@@ -171,6 +172,14 @@ void UnpackLocationEvent(GameEvent& event) {
     WriteVec3(event, positionAt, position);
     WriteVec3(event, anglesAt, angles);
 }
+
+constexpr int spinSteps = 16, spinlessType = LocationEvent::SimpleLoc + spinSteps;  // for 1 rad/s
+
+int SimpleTypeOfSpin(float spin) {
+    return spinlessType + RoundFloatToInt(std::clamp(spin, -1.f, 1.f) * spinSteps);
+}
+
+float SpinOfSimpleType(int type) { return float(type - spinlessType) / spinSteps; }
 
 // Bytes 0-7 position, 8-11 orientation, then x and z of the velocity in half meters a second and six state
 // bits.

@@ -55,6 +55,9 @@ struct ObjectLocation {
 // The location that is sent of far vehicles.
 inline constexpr int simpleLocationSize = 15;
 using SimpleLocation = std::array<uint8_t, simpleLocationSize>;
+// Its event's type tells how fast the vehicle turns, in rad/s.
+[[nodiscard]] int SimpleTypeOfSpin(float spin);
+[[nodiscard]] float SpinOfSimpleType(int type);
 [[nodiscard]] SimpleLocation PackSimpleLocation(const LocationState& state);
 // A full location of a vehicle in neutral made from it, and a stored one brought up to date.
 [[nodiscard]] GameEvent ExpandSimpleLocation(int slot, const SimpleLocation& location, float time);

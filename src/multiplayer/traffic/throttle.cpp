@@ -15,8 +15,7 @@
 
 namespace {
 
-constexpr int fullLocationSize = 55;                                                // bytes of its message
-constexpr int spinSteps = 16, spinlessType = LocationEvent::SimpleLoc + spinSteps;  // for 1 rad/s
+constexpr int fullLocationSize = 55;  // bytes of its message
 
 bool IsSlot(int slot) { return slot >= 0 && slot < VehicleSlot::count; }
 
@@ -32,10 +31,9 @@ void AppendOthers(std::vector<GameEvent>& queue, const std::vector<GameEvent>& e
 
 GameEvent MakeCompactLocation(const GameEvent& full) {
     const LocationState state = LocationState::Read(full);
-    const int type =
-        spinlessType + RoundFloatToInt(std::clamp(state.angularVelocity.y, -1.f, 1.f) * spinSteps);
     GameEvent compact;
-    compact.Init(Delivery::repeated, EventCategory::location, full.time, type, simpleLocationSize, full.slot);
+    compact.Init(Delivery::repeated, EventCategory::location, full.time,
+                 SimpleTypeOfSpin(state.angularVelocity.y), simpleLocationSize, full.slot);
     std::ranges::copy(PackSimpleLocation(state), compact.payload.begin());
     return compact;
 }
@@ -169,7 +167,7 @@ void NetCommThrottle::StoreLocation(const GameEvent& event) {
         else
             slot.location = ExpandSimpleLocation(event.slot, compact, event.time);
         LocationState state = LocationState::Read(*slot.location);
-        state.angularVelocity = {0, float(event.type - spinlessType) / spinSteps, 0};
+        state.angularVelocity = {0, SpinOfSimpleType(event.type), 0};
         state.Write(*slot.location);
     }
     const LocationState state = LocationState::Read(*slot.location);
