@@ -4,6 +4,7 @@
 #include "../multiplayer/scriptedhost.h"
 #include "../net/servicedouble.h"
 #include "camera/cameramanager.h"
+#include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "hud/messagecenter.h"
 #include "multiplayer/browser/serverbrowser.h"
@@ -406,6 +407,29 @@ TEST_F(NetworkMenus, WhoTurnsFromAJoinedGameToARaceOfHisOwnHasLeftIt) {
     Select(APP_Selbox_TrackList, "Rookmoor");
     StartHosting();
     EXPECT_EQ(netComm->GetSessionSettings()->track, "Rookmoor") << "he has chosen it himself now";
+}
+
+// As when all come to the server at its opening, and choose at the same time.
+TEST_F(NetworkMenus, ACarThatSomebodyTakesMeanwhileIsNotTakenTwice) {
+    mpFile->uniqueVehicleCheck.SetClamped(true);
+    ScriptedHost host;
+    const auto hostTakes = [&](std::string_view car) {
+        host.info.vehicle.file = StripExtension(GetPathFileName(car));
+        host.net->SetLocalNodeData(AsNetBytes(host.info.Write()));
+        ASSERT_TRUE(TickUntil([&] { return IsTakenByAnother(car); }));
+        Frame();
+    };
+    netComm->ParseCommandLine("+connect " + EndpointText(Loopback(host.Port())));
+    netComm->AutoJoin();
+    ASSERT_TRUE(Reaches("CLIENT TEAM SELECT"));
+    const std::string own = playerFile->vehicleFile.current;
+    hostTakes(own);
+    Click("As a list");
+    const std::string second = menuState.PreviewVehicleFile;
+    EXPECT_NE(second, own);
+    hostTakes(second);
+    Click(APP_Button_TeamDriver);
+    EXPECT_THAT(playerFile->vehicleFile.current, AllOf(Ne(own), Ne(second)));
 }
 
 // Other menus may offer hosting on the page for joining, and beside the cars.

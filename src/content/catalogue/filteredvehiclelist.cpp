@@ -48,6 +48,10 @@ void SelectVehiclesByFilter(FilteredVehicleList& list) {
     SelectVehiclesByFilter(list, all);
 }
 
+bool IsTakenByAnother(std::string_view vehicleFile) {
+    return netComm->IsVehicleTaken(StripExtension(GetPathFileName(vehicleFile)));
+}
+
 void RefreshVehicleFilter() {
     filteredVehicles.classFlags = MarkFilterWords(filteredVehicles.filterText, filteredVehicles.classNames);
 }
@@ -68,7 +72,7 @@ int FilteredVehicleList::Build(std::string_view filter, uint32_t flags,
         if (!ParseFilterExpression(vehicle.GetClassText(), expression)) continue;
         if (team && !TextEqualNoCase(vehicle.team, *team)) continue;
         if (asksCareer && !career.CanDriveVehicle(&vehicle)) continue;
-        if (netComm->IsVehicleTaken(StripExtension(GetPathFileName(vehicle.file)))) continue;
+        if (IsTakenByAnother(vehicle.file)) continue;
         listed.push_back(i);
     }
     std::ranges::stable_sort(listed, LessNoCase(),

@@ -46,4 +46,6 @@ inline FilteredVehicleList filteredVehicles;
 // Starts the list anew with these candidates, or with the whole catalogue.
 void SelectVehiclesByFilter(FilteredVehicleList& list, std::span<const VehicleEntry* const> candidates);
 void SelectVehiclesByFilter(FilteredVehicleList& list);
+// Somebody else drives it in a network game that allows no copies.
+[[nodiscard]] bool IsTakenByAnother(std::string_view vehicleFile);
 void RefreshVehicleFilter();  // the class flags of the shared list

@@ -70,6 +70,8 @@ bool Options_VEHScrollBox::SelectCurrentVehicle() {
 // Another one may be chosen beside it.
 void Options_VEHScrollBox::Update() {
     Options_MouselessScrollBox::Update();
+    // Those who join together choose at the same time.
+    if (GetCurrentItem() && IsTakenByAnother(files[size_t(currentIndex)])) Rebuild();
     if (shownVehicle == playerFile->vehicleFile.current) return;
     SelectCurrentVehicle();
     unchosenIndex = currentIndex;  // also when the other one is not among the items

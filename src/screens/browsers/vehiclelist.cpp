@@ -77,7 +77,9 @@ int Options_VehicleList::OnMousePress() {
 void Options_VehicleList::Update() {
     Options_ScrollingSelect::Update();
     const bool followsAnother = shownVehicle != playerFile->vehicleFile.current;  // that was chosen beside it
-    if (followsAnother || shownTeam != GetWantedTeam()) FillList();
+    // Those who join together choose at the same time.
+    const bool lost = GetSelectedItem() && IsTakenByAnother(files[size_t(selectedRow)]);
+    if (followsAnother || lost || shownTeam != GetWantedTeam()) FillList();
     if (followsAnother) chosen = false;  // also when the list does not offer it
 }
 

@@ -4,9 +4,11 @@
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/text.h"
+#include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/messages/netreceiver.h"
 #include "multiplayer/netcomm.h"
+#include "multiplayer/session/playertable.h"
 #include "screens/gamemessage.h"
 #include "ui/menuresult.h"
 
@@ -23,7 +25,10 @@ void Options_TeamDriverButton::OnPageEnter() {
 
 void Options_TeamDriverButton::UpdateButton() {
     if (playerFile->GetGameMode() != multiplayerMode) return;
-    if (IsClient()) SelectVehicleByPath(playerFile->vehicleFile.current);
+    if (IsClient()) {
+        if (!game->IsRunning()) netComm->players->RebuildNodeMaps();  // others choose meanwhile
+        SelectVehicleByPath(playerFile->vehicleFile.current);
+    }
     const bool nothingToDrive = !IsClient() && filteredVehicles.GetCount() == 0;
     if (nothingToDrive != disabled) SetDisabled(nothingToDrive);
 }
