@@ -28,9 +28,9 @@ class GameMenuHost : public MenuHost {
     MenuMouse ReadMouse() override {
         osMan->PumpMessages();
         MouseState& mouse = hwInput->mouse;
-        const MenuPoint position{
-            (mouse.x - vidMan->uiLeft) * designSize.width / std::max(vidMan->uiWidth, 1),
-            (mouse.y - vidMan->uiTop) * designSize.height / std::max(vidMan->uiHeight, 1)};
+        const auto [x, y] = mouse.TakePlace();
+        const MenuPoint position{(x - vidMan->uiLeft) * designSize.width / std::max(vidMan->uiWidth, 1),
+                                 (y - vidMan->uiTop) * designSize.height / std::max(vidMan->uiHeight, 1)};
         using enum MouseState::Button;
         return {position, mouse.TakeButton(left), mouse.TakeButton(middle), mouse.TakeButton(right),
                 std::exchange(mouse.wheel, 0)};

@@ -245,6 +245,20 @@ TEST_F(Mouse, AClickShorterThanAFrameIsTakenOnce) {
     }
 }
 
+TEST_F(Mouse, AClickIsWhereItWasMadeThoughThePointerHasGoneOn) {
+    const auto button = [&](int down) { osMan->WindowProc({.kind = Message::mouseButton, .value = down}); };
+    const std::pair press(50, 60), release(52, 61), now(300, 200);
+    MoveTo(press.first, press.second), button(1);
+    MoveTo(release.first, release.second), button(0);
+    MoveTo(now.first, now.second);
+    for (const auto& place : {press, release, now}) EXPECT_EQ(mouse.TakePlace(), place);
+
+    button(1), button(0);
+    mouse.ForgetClicks();
+    MoveTo(70, 80);
+    EXPECT_EQ(mouse.TakePlace(), std::pair(70, 80));
+}
+
 TEST_F(Mouse, ConfinedItWrapsOrStaysInTheCentre) {
     mouse.Confine(true);
     EXPECT_EQ(MoveTo(0, 479), std::pair(637, 1));

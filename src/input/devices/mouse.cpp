@@ -35,11 +35,24 @@ void MouseState::OnButton(size_t index, bool down) {
     if (index >= clicked.size()) return;
     *buttons[index] = down;
     clicked[index] |= down && visible;
+    if (!visible) return;
+    releasePlace.reset();
+    (down ? pressPlace : releasePlace) = {x, y};
 }
 
 bool MouseState::TakeButton(Button button) {
     const bool down[] = {leftButton, middleButton, rightButton};
     return std::exchange(clicked[size_t(button)], false) || down[size_t(button)];
+}
+
+std::pair<int32_t, int32_t> MouseState::TakePlace() {
+    std::optional<std::pair<int32_t, int32_t>>& click = pressPlace ? pressPlace : releasePlace;
+    return std::exchange(click, std::nullopt).value_or(std::pair(x, y));
+}
+
+void MouseState::ForgetClicks() {
+    clicked = {};
+    pressPlace.reset(), releasePlace.reset();
 }
 
 // --- the pointer's looks --------------------------------------------------------------------------

@@ -5,6 +5,7 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -29,7 +30,10 @@ class MouseState {
     // It is down, or has been since the last call: a click may be shorter than a frame.
     enum class Button { left, middle, right };
     bool TakeButton(Button button);
-    void ForgetClicks() { clicked = {}; }  // that were not for whoever reads the buttons next
+    // Where a button went down, at the next call where it went up, and else where the pointer is: during a
+    // long frame it may have left the place of the click. Call it before the buttons are taken.
+    std::pair<int32_t, int32_t> TakePlace();
+    void ForgetClicks();  // that were not for whoever reads the buttons next
 
     void LoadCursors();
     void ReleaseCursors();
@@ -48,7 +52,8 @@ class MouseState {
     int32_t right = 0, bottom = 0;
     float xScale = 0, yScale = 0;
     bool confined = false, visible = true;
-    std::array<bool, 3> clicked{};  // by button
+    std::array<bool, 3> clicked{};                                        // by button
+    std::optional<std::pair<int32_t, int32_t>> pressPlace, releasePlace;  // until they are taken
     std::vector<std::shared_ptr<platform::Cursor>> cursors;
     int32_t currentCursor = 0;
 };
