@@ -101,6 +101,14 @@ TEST_F(ControlsPages, SetsAreSavedAndLoadedAndNothingIsOverwritten) {
     menuState.controllerFileName = "Mine";
     menus.Click(APP_Button_LoadController);
     EXPECT_EQ(List().GetItemText(CC_Throttle), "Throttle\tA");
+
+    menus.Click("Save mine");
+    menus.Key(ScanCode::escape);
+    EXPECT_EQ(menus.Page(), "NEW_CONTROLLER") << "nothing is saved without a name";
+    menus.Click("CONTROLLER NAME");
+    menus.Type("Another");
+    menus.Key(ScanCode::enter);
+    EXPECT_TRUE(platform::FileExists(MakePath(Folder::controllers, "Another.ini")));
 }
 
 TEST_F(ControlsPages, AnUnknownDeviceOffersItsNameForASetThatIsThenFound) {

@@ -105,6 +105,17 @@ TEST_F(Garage, ASetupIsChangedSavedFoundAgainAndFeltByTheCar) {
     EXPECT_NEAR(dynMan->GetPlayerSlot()->vehicle->fuel, fuel + 1 - 7, 0.1);
 }
 
+TEST_F(Garage, EnterInTheNameSavesTheSetupAndEscapeDoesNot) {
+    menus.Click("Setups");
+    menus.Click("Save");
+    menus.Type("fast");
+    menus.Key(ScanCode::escape);
+    menus.Click("SETUP NAME");
+    menus.Type("wet");
+    menus.Key(ScanCode::enter);
+    EXPECT_THAT(Files(), ElementsAre("wet"));
+}
+
 TEST_F(Garage, EachSideHasItsOwnFlare) {
     menus.GoTo("GARAGE_GENERAL");
     menus.Frame();

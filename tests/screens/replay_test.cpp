@@ -107,6 +107,19 @@ TEST_F(ReplayMenus, TheListShowsValidFilesAndDescribesTheChosenOne) {
     EXPECT_THAT(Description(), Contains("Length (hr:min:sec): 0:01:01"));
 }
 
+TEST_F(ReplayMenus, EnterInTheNameRenamesAndEscapeDoesNot) {
+    WriteReplay("one", 1);
+    Choose(0);
+    Click(APP_Button_ReplayRenameSelect);
+    Key(ScanCode::escape);
+    EXPECT_THAT(Rows(), ElementsAre("one"));
+    Click("REPLAY NAME");
+    Type("two");
+    Key(ScanCode::enter);
+    EXPECT_EQ(Page(), listPage);
+    EXPECT_THAT(Rows(), ElementsAre("two"));
+}
+
 TEST_F(ReplayMenus, RenamingAsksBeforeItReplacesAndDeletingRemoves) {
     WriteReplay("one", 1), WriteReplay("two", 2);
     Choose(0);

@@ -53,7 +53,7 @@ void AddAssignmentDialogs(Menus& menus) {
     DialogPage save =
         menus.AddDialog("NEW_CONTROLLER", "Save your controls",
                         "Keys, calibration and force feedback become a set that any profile can load.", 1);
-    save.page.Input(save.NextRow(), "TextInput_NewControllerName", "Name").Name("CONTROLLER NAME");
+    save.Input("TextInput_NewControllerName", "Name").Name("CONTROLLER NAME");
     save.Confirm("Save", "APP_Button_AddController")
         .CloseDialog()
         .GoTo("ADVANCED CONTROLS MAPPING AND KEYBOARD");

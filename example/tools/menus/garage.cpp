@@ -287,7 +287,7 @@ void AddSetupPages(Menus& menus) {
 
     DialogPage save =
         menus.AddDialog("SAVE_SETUP", "Save the setup", "It goes into the folder that is selected.", 1);
-    save.page.Input(save.NextRow(), "TextInput_Garage_SaveFile", "Name").Name("SETUP NAME");
+    save.Input("TextInput_Garage_SaveFile", "Name").Name("SETUP NAME");
     save.Confirm("Save", "APP_Button_Garage_SaveSetup").CloseDialog();
     menus
         .AddDialog("GARAGE_SAVE_FILE_OVERWRITE_CONFIRMATION", "Replace that setup?",

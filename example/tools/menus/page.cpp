@@ -310,6 +310,10 @@ Widget& DialogPage::Confirm(std::string_view caption, std::string_view type) con
                                     caption, type, Look::Button::primary));
 }
 
+Widget& DialogPage::Input(std::string_view type, std::string_view label) {
+    return page.Input(NextRow(), type, label).CustomData({"Simulate Click=\"" + page.GetName() + " ENTER\""});
+}
+
 Box DialogPage::NextRow() {
     body.y += rowPitch, body.height -= rowPitch;
     return {body.x, body.y - rowPitch, body.width, rowHeight};

@@ -133,5 +133,6 @@ struct DialogPage {
 
     Widget& Cancel() const { return *page.back; }
     Widget& Confirm(std::string_view caption, std::string_view type = Board::plainButton) const;  // and Enter
+    Widget& Input(std::string_view type, std::string_view label);  // Enter in it confirms, too
     Box NextRow();
 };

@@ -30,7 +30,7 @@ void AddListPage(Menus& menus) {
 void AddFileDialogs(Menus& menus) {
     DialogPage rename =
         menus.AddDialog("RENAME_REPLAY", "Rename replay", "Give it a name that you will know again.", 1);
-    rename.page.Input(rename.NextRow(), "TextInput_RenameReplay", "New name").Name("REPLAY NAME");
+    rename.Input("TextInput_RenameReplay", "New name").Name("REPLAY NAME");
     rename.Confirm("Rename", button + "RenameConfirm").CloseDialog();
     menus
         .AddDialog("REPLAY OVERWRITE CONFIRM", "Replace that replay?",

@@ -24,6 +24,7 @@ std::string NameJoystick(int index) {
 }  // namespace
 
 int Options_AddControllerButton::OnClick() {
+    if (menuState.newControllerName.empty()) return refused;  // Escape has emptied it in this frame
     const std::string name = SanitizeFileName(menuState.newControllerName), file = EscapeFileName(name);
     const std::string folder = MakePath(Folder::controllers);
     if (name.empty() || platform::FileExists(folder + file + ".ini")) {

@@ -155,6 +155,7 @@ int Options_ButtonGarageLoadDefault::OnClick() {
 void Options_ButtonGarageLoadDefault::UpdateButton() { SetDisabled(IsSetupRestricted()); }
 
 int Options_ButtonGarageSaveSetup::OnClick() {
+    if (garageState.saveName.empty()) return refused;  // Escape has emptied it in this frame
     if (!platform::FileExists(GetSetupFilePath(garageState.saveName)))
         return SavePlayerSetup(garageState.saveName) ? handled : refused;
     AskAbout(garageState.saveName, "GARAGE_SAVE_FILE_OVERWRITE_CONFIRMATION");

@@ -148,6 +148,7 @@ void Options_ButtonReplayRename::UpdateButton() {
 }
 
 int Options_ButtonReplayRename::Rename() {
+    if (menuState.replayName.empty()) return refused;  // Escape has emptied it in this frame
     const std::string from = GetSelectedFile();
     if (from.empty()) return handled;
     menuState.replayName = SanitizeFileName(menuState.replayName);
