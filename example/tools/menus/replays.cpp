@@ -126,8 +126,9 @@ void AddReadings(Page& page, Column& side) {
     addRow("Gear", "RPM");
 }
 
-// Gives what is left of the column at the side.
-Column AddPlayer(Page& page, int top) {
+// Gives what is left of the column at the side. An enlarged picture lies behind all that the page shows, and
+// makes bare texts and tabs hard to read.
+Column AddPlayer(Page& page, int top, bool enlarges) {
     constexpr Box slider = Grid(0, 9, 12), keysRow{slider.x, slider.Bottom(), slider.width, 36};
     const Box view{slider.x, top, slider.width, slider.y - top};
     page.Plate(view);
@@ -137,15 +138,18 @@ Column AddPlayer(Page& page, int top) {
     AddReadings(page, side);
     page.Heading(side.Next(), "Picture");
     const Box sizes = side.Next();
-    AddTool(page, sizes.Part(0, 2), "Enlarge", "Minimize").Tip("Behind the controls, and back again.");
-    page.Button(sizes.Part(1, 2), "Full screen").Tip("Enter leads there and back.").GoTo("REPLAY_FULLSCREEN");
+    if (enlarges)
+        AddTool(page, sizes.Part(0, 2), "Enlarge", "Minimize").Tip("Behind the controls, and back again.");
+    page.Button(enlarges ? sizes.Part(1, 2) : sizes, "Full screen")
+        .Tip("Enter leads there and back.")
+        .GoTo("REPLAY_FULLSCREEN");
     return side;
 }
 
 void AddFilePage(Menus& menus) {
     Page& page = menus.AddPage(Section::bare, "MONITOR MAXIMIZED", "A saved replay is watched");
     constexpr int top = 64;
-    AddPlayer(page, top);
+    AddPlayer(page, top, true);
     page.Label({Grid(9, 3, 0).x, top - 6, Grid(9, 3, 0).width, 40}, "Replay", Type::title);
     page.OnEscape(page.Button(Footer(0), "Back", "APP_Button_BackToMain")).GoTo(listPage);
 
@@ -166,7 +170,7 @@ void AddFilePage(Menus& menus) {
 
 void AddSessionPage(Menus& menus) {
     Page& page = menus.AddPage(Section::monitor, "SESSION_REPLAY", "What has happened in this session");
-    Column side = AddPlayer(page, firstRowTop);
+    Column side = AddPlayer(page, firstRowTop, false);
     page.Reading(side.Next(), "APP_TextValue_InstantReplayStatus", "Shown");
     page.Paragraph(side.Rest().Inset(0, padding), "The key for the instant replay (R) leads back to now.");
 }
