@@ -108,6 +108,9 @@ void AddClassics(StartFolder& folder) {
 
 TEST(ChoosingACar, TeamCarAndLiveryOfTheCarPageAreWhatRaces) {
     GameMenus menus;
+    playerFile->playerLivery.Set("");  // as in a new profile
+    menus.GoTo("LIVERY");
+    EXPECT_THAT(GetRows(menus, APP_Selbox_SkinDescription), ElementsAre("Painted by: Larkfield Works"));
     menus.GoTo("KV2_CAR_LIST");
     ClickRow(menus, APP_Selbox_Teamlist, "Redpoll Racing");
     EXPECT_EQ(ChosenCar(), "#71 Redpoll Racing");

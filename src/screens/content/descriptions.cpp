@@ -54,9 +54,12 @@ std::string Options_SkinDescription::GetSourceKey() {
 std::string Options_SkinDescription::FillText() {
     const VehicleEntry* vehicle = GetVehicleEntry(FindVehicleIndex(playerFile->vehicleFile.current));
     if (!vehicle) return {};
-    const std::string& livery = playerFile->playerLivery.current;  // empty: the vehicle's default one
+    const std::string& livery = playerFile->playerLivery.current;
     for (const VehicleSkin& skin : vehicle->skins) {
-        if (!TextEqualNoCase(skin.texture, livery.empty() ? vehicle->defaultLivery : livery)) continue;
+        // Without a choice it is the default one, which may lie in a folder of skins.
+        const bool worn = livery.empty() ? ContainsNoCase(skin.texture, vehicle->defaultLivery)
+                                         : TextEqualNoCase(skin.texture, livery);
+        if (!worn) continue;
         std::string text = TranslateText("Painted by: ") + skin.painter + '\n';
         for (const std::string& line : skin.extraLines) text += line + '\n';
         return text;
