@@ -21,7 +21,8 @@ void AddSeasonsPage(Menus& menus) {
                     "None of your cars is admitted to it. Buy one that is, or upgrade one to its class.");
     menus
         .AddDialog("CAREER_OVERWRITE_SEASON_WARNING", "Start this season again?",
-                   "You have begun it. Its results so far are lost once you enter it anew.")
+                   "You have begun it. Once you enter it anew, its results so far are lost, and you pay the "
+                   "entry fee again.")
         .Confirm("Start again")
         .CloseDialog()
         .GoTo("SEASON_CAR");
