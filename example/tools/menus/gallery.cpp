@@ -73,11 +73,12 @@ void AddPlainWidgets(Menus& menus) {
     AddTabs(page, tabs, "Generic_Tab_NavBar", 148, sampleTabs);
 
     page.Heading(left.Next(), "Pages that no player needs");
-    const Box first = left.Next(), second = left.Next();
+    const Box first = left.Next(), second = left.Next(), third = left.Next();
     page.Button(first.Part(0, 2), "Parts of a series").GoTo("COMPONENTS");
     page.Button(first.Part(1, 2), "A lobby").GoTo("LOBBY");
     page.Button(second.Part(0, 2), "Switches without effect").GoTo("IDLE_OPTIONS");
     page.Button(second.Part(1, 2), "Bookmarks of replays").GoTo("REPLAY_MORE");
+    page.Button(third.Part(0, 2), "Pictures of a series").GoTo("THEMES");
 
     page.Heading(right.Next(), "Only to be looked at");
     const Box lamp = Exhibit(page, right, "Generic_Animation");
@@ -167,6 +168,8 @@ void AddEmptyWidgets(Menus& menus) {
     addEmpty(left, "Generic_ScrollBox", 3);
     addEmpty(left, "Generic_DropDown", 1);
     addEmpty(left, "Generic_DropDownMenuSpinBox", 1);
+    page.Paragraph(left.Next(3).Inset(2, 8),
+                   "Nothing fills the two lists of classes either, so their buttons have no name to move.");
 
     page.Heading(right.Next(), "Empty until a caption names a movie or a scene");
     addEmpty(right, "Generic_BinkAnimation", 3);

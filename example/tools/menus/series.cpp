@@ -5,10 +5,8 @@ namespace {
 
 constexpr std::string_view mainPage = "SERIES_LIST";
 
-constexpr BrowserView views[] = {
-    {"SERIES", "Carousel", "Series in a carousel, with their figures"},
-    {"SERIES_PICTURES", "Banners", "A banner of each series"},
-    {"THEMES", "Theme pictures", "The pictures and movies that a series may bring for menus"}};
+constexpr BrowserView views[] = {{"SERIES", "Carousel", "Series in a carousel, with their figures"},
+                                 {"SERIES_PICTURES", "Banners", "A banner of each series"}};
 
 Page& AddSeriesView(Menus& menus, std::string_view name) {
     return AddView(menus, Section::home, views, name, mainPage);
@@ -35,8 +33,8 @@ void AddMainPage(Menus& menus) {
 }
 
 void AddThemesPage(Menus& menus) {
-    Page& page = AddSeriesView(menus, "THEMES");
-    Column left{0, 4, 1}, middle{4, 4, 1}, right{8, 4, 1};
+    Page& page = menus.AddSparePage("THEMES", "The pictures and movies that a series may bring for menus");
+    Column left{0, 4}, middle{4, 4}, right{8, 4};
     const auto add = [&](Column& column, std::string_view heading, int rows,
                          std::string_view type) -> Widget& {
         page.Heading(column.Next(), heading);
