@@ -50,7 +50,6 @@ TEST(Profiles, TheFirstStartAsksForANameAndSoDoesDeletingTheLast) {
     EXPECT_THAT(GetProfileNames(), ElementsAre("J Doe"));
     EXPECT_NE(playerFile->GetVehicleFilter(), "") << "it can race";
     EXPECT_NE(playerFile->vehicleFile.current, "");
-    EXPECT_EQ(playerFile->nationality.current, "English");
     EXPECT_EQ(playerFile->mode[grandPrixMode].privatePractice, 1) << "as its rules say";
 
     menuState.ShowOnlyOwned = false;

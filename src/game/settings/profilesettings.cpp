@@ -14,8 +14,5 @@ ProfileSettings::ProfileSettings() {
     for (size_t i = 0; i < quickChat.size(); ++i)
         quickChat[i].Setup(FormatText("Quick Chat #%zu", i + 1), lines[i],
                            "What its control says in a network game");
-    // Of who has not chosen one: the list would begin with Albanian.
-    nationality.Set("English");
-    nationality.Commit();
     SettingsList::SetRegistering(nullptr);
 }

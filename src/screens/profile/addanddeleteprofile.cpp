@@ -113,6 +113,7 @@ int Options_AddProfileButton::OnClick() {
     if (!created) return Fail("The profile cannot be created. Is UserData read-only, or the disk full?");
     teamManager.Select(0);
     helmetManager.Select(0);
+    nationalityManager.Select(0);
     menuState.newProfileName.clear();
     menuState.GameMessageText.clear();  // the attempt before may have failed
     return handled;
