@@ -87,6 +87,8 @@ TEST_F(ControlsPages, SetsAreSavedAndLoadedAndNothingIsOverwritten) {
     save("wheel");
     EXPECT_EQ(menus.Page(), "CONTROLLER EXISTS PAGE");
     EXPECT_EQ(ReadWholeFile(wheelFile), wheel);
+    menus.Key(ScanCode::enter);
+    EXPECT_EQ(menus.Page(), "NEW_CONTROLLER");
 
     controller->steeringSensitivity.SetClamped(1.25f);
     save("Mine");

@@ -86,10 +86,13 @@ void AddProfilePages(Menus& menus) {
     DialogPage another = menus.AddDialog("NEW_PROFILE", "New profile",
                                          "It starts with the usual settings and an empty career.", 1);
     AddNameInput(another, "APP_Button_AddProfile");
-    const DialogPage taken = menus.AddDialog(
-        "PROFILE EXISTS PAGE", "That name is taken",
-        "A profile of this name exists, or the program needs the name itself. Choose another.", 0, "OK");
-    taken.page.OnEnter(taken.Cancel()).ForgetActions().GoBack();
+    menus
+        .AddDialog("PROFILE EXISTS PAGE", "That name is taken",
+                   "A profile of this name exists, or the program needs the name itself. Choose another.", 0,
+                   "OK")
+        .Cancel()
+        .ForgetActions()
+        .GoBack();
     DialogPage deletion = menus.AddDialog("DELETE_PROFILE", "Delete this profile?",
                                           "Its settings, controls, setups and career are lost for good.", 1);
     deletion.page.Value(deletion.NextRow(), "APP_TextValue_ProfileName", Type::strong);

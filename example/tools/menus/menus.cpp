@@ -249,12 +249,12 @@ DialogPage Menus::AddDialog(std::string_view name, std::string_view title, std::
     if (!cancel.empty())
         page.back = &page.OnEscape(page.Button({inner.x, buttonTop, button.width, button.height}, cancel))
                          .CloseDialog();
+    if (cancel == "OK") page.OnEnter(*page.back);  // there is nothing to decide
     return {page, {inner.x, bodyTop, inner.width, buttonTop - bodyTop}};
 }
 
 void Menus::AddNotice(std::string_view name, std::string_view title, std::string_view text) {
-    const DialogPage notice = AddDialog(name, title, text, 0, "OK");
-    notice.page.OnEnter(notice.Cancel());
+    AddDialog(name, title, text, 0, "OK");
 }
 
 std::string Menus::Write() const {

@@ -66,12 +66,9 @@ void AddJoinDialogs(Menus& menus) {
         dialog.page.Value({dialog.body.x, dialog.body.y - 2 * rowPitch, dialog.body.width, rowHeight},
                           textType);
         dialog.Cancel().GoTo(joinPage);
-        return dialog;
     };
     add("JOINING", "Asking the host", "APP_TextValue_MP_Join_Status", "Cancel");
-    const DialogPage failure = add("AutoJoin Failure Page", "You are not in the game",
-                                   "APP_TextValue_MP_Join_Failure_Message", "OK");
-    failure.page.OnEnter(failure.Cancel());
+    add("AutoJoin Failure Page", "You are not in the game", "APP_TextValue_MP_Join_Failure_Message", "OK");
 }
 
 // These boxes are checked for what a server takes away. They only show, so that nothing of them takes a
