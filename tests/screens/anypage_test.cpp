@@ -96,6 +96,15 @@ TEST(AnyPage, WhoseOwnCarIsNotOfferedTakesTheOneThatIsShown) {
         menus.Frame();
         menus.GoTo("KV2_MAIN");
         EXPECT_EQ(ChosenCar(), own.file) << "chosen beside " << GetWidgetTypeNames()[browser];
+        menus.GoTo(GetWidgetTypeNames()[browser]);
+        menus.Frame();
+        ChangePlayerVehicle(own);
+        menus.Frame();
+        const MenuPoint shown = menus.Middle(GetWidgetTypeNames()[browser]);
+        menus.Click(
+            {shown.x, browser == APP_SELBOX_VEHSCALINGSCROLL ? shown.y : menus.Find(browser).top + 5});
+        menus.GoTo("KV2_MAIN");
+        EXPECT_NE(ChosenCar(), own.file) << "then clicked in " << GetWidgetTypeNames()[browser];
     }
 }
 

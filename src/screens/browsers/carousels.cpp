@@ -67,6 +67,17 @@ bool Options_VEHScrollBox::SelectCurrentVehicle() {
     return found != files.end();
 }
 
+// The player moves the carousel, or clicks what stands in its middle: then he means that one.
+void Options_VEHScrollBox::SetCurrentItem(int index) {
+    Options_MouselessScrollBox::SetCurrentItem(index);
+    unchosenIndex = -1;
+}
+
+int Options_VEHScrollBox::OnMouseRelease() {
+    if (GetCentreAtPointer() >= 0) unchosenIndex = -1;
+    return Options_MouselessScrollBox::OnMouseRelease();
+}
+
 // Another one may be chosen beside it.
 void Options_VEHScrollBox::Update() {
     Options_MouselessScrollBox::Update();
@@ -87,7 +98,7 @@ void Options_VEHScrollBox::Apply() {
         menuState.AltPickedTeam = menuState.PendingTeam = vehicle->team;
         return;
     }
-    if (currentIndex == unchosenIndex) return;
+    if (currentIndex == unchosenIndex || vehicle->file == playerFile->vehicleFile.current) return;
     filteredVehicles.SetPosition(LeadingInt(GetCurrentItem<Item>()->name));
     ChangePlayerVehicle(*vehicle);
 }

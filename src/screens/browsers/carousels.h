@@ -9,6 +9,8 @@ class Options_VEHScrollBox : public Options_MouselessScrollBox {
     void Apply() override;
     void Update() override;
     void Rebuild() override;
+    void SetCurrentItem(int index) override;
+    int OnMouseRelease() override;
 
     bool SelectCurrentVehicle();  // false when it is not among the items
 

@@ -75,6 +75,9 @@ class Options_MouselessScrollBox : public Options_ScrollBox {
     int firstVisible = 0;    // the item in the first slot; may be negative
     int substep = 0;         // on the way to the next
 
+  protected:
+    int GetCentreAtPointer() const;
+
   private:
     struct Slot {  // percentages
         int leftSize, size;
@@ -84,7 +87,6 @@ class Options_MouselessScrollBox : public Options_ScrollBox {
     int GetUnitWidth() const;
     int GetLowestFirst() const { return 1 - GetVisibleCount() / 2; }
     float GetSmallestScale() const;
-    int GetCentreAtPointer() const;
     bool ScrollBackward(float time);
     bool ScrollOnward(float time);
     bool Drag();
