@@ -18,14 +18,6 @@ namespace {
 
 using List = FilteredVehicleList;
 
-// The rules and the pay of a season are for its own races.
-void LeaveSeason() {
-    if (currentSeason.empty()) return;
-    currentSeason.clear();
-    playerFile->season.Set("");
-    career.ReadModSettings();
-}
-
 // The widgets change the settings of a mode; the game reads their copy.
 void TurnToWeekend() {
     LeaveSeason();
@@ -40,6 +32,13 @@ void AdvertiseFixedUpgrades() {
 }
 
 }  // namespace
+
+void LeaveSeason() {
+    if (currentSeason.empty() || game->IsRunning()) return;
+    currentSeason.clear();
+    playerFile->season.Set("");
+    career.ReadModSettings();
+}
 
 void Options_CircuitSelectButton::OnPageEnter() {
     Options_ClickButton::OnPageEnter();

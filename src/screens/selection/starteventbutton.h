@@ -3,6 +3,9 @@
 
 #include "ui/widgets/clickbutton.h"
 
+// The rules and the pay of a season are for its own races. Nothing while a session is loaded.
+void LeaveSeason();
+
 class Options_CircuitSelectButton : public Options_ClickButton {
   public:
     void OnPageEnter() override;

@@ -18,6 +18,7 @@
 #include "screens/multiplayer/allowedclasses.h"
 #include "screens/multiplayer/joining.h"
 #include "screens/profile/addanddeleteprofile.h"
+#include "screens/selection/starteventbutton.h"
 #include "screens/settings/settingspinbox.h"
 #include "sound/soundman.h"
 #include "ui/options.h"
@@ -29,7 +30,10 @@ using Caller = Options_BaseGizmo*;  // may be none
 
 bool Show(std::string_view page) { return optionsScreens && optionsScreens->GoToPage(page); }
 bool IsMultiplayer() { return game->GameMode() == multiplayerMode; }
-void SetMode(ProfileMode mode) { playerFile->SetGameMode(mode, false); }
+void SetMode(ProfileMode mode) {
+    playerFile->SetGameMode(mode, false);
+    if (mode == grandPrixMode) LeaveSeason();  // the pages that follow show what its rules allow
+}
 void Refuse(Caller) { PlayNotificationSound(Notification::horn); }
 void DoNothing(Caller) {}
 
