@@ -79,6 +79,7 @@ bool Options_SelBoxMPQualOrder::AcceptDrop(std::string_view kind, std::string_vi
 // --- the buttons ----------------------------------------------------------------------------------
 
 void Options_ButtonMPEnactQualPositions::UpdateButton() {
+    FollowField();  // the panes may stand on another page
     SetDisabled(purpose == goToEditor ? game->GetSession() != SessionNumber::warmup
                                       : !panes[Pane::unordered].empty());
 }

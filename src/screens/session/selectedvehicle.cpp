@@ -5,10 +5,9 @@
 #include "screens/session/standingslist.h"
 
 VehicleSlot* FindSelectedVehicle(std::initializer_list<WidgetType> raceGrids) {
-    const bool onShownPage = std::ranges::any_of(raceGrids, FindOnShownPage);
     for (const WidgetType type : raceGrids) {
         const auto* grid = GetUniqueWidget<Options_SelboxRaceGrid>(type);
-        if (!grid || (onShownPage && grid != FindOnShownPage(type))) continue;
+        if (!grid || !grid->WasShownLast()) continue;
         if (VehicleSlot* slot = field::Find(grid->GetSelectedSlot().value_or(-1))) return slot;
     }
     return nullptr;

@@ -7,7 +7,7 @@
 
 class VehicleSlot;
 
-// In the first of these lists that has a selection, or in any. Lists on other pages count as long as the page
-// that shows has none. None also while a list shows laps.
+// In the first of these lists that has a selection, or in any. Only those count that stand on the page that
+// shows, or on the last one that had any. None also while a list shows laps.
 VehicleSlot* FindSelectedVehicle(std::initializer_list<WidgetType> raceGrids);
 VehicleSlot* FindSelectedVehicle();

@@ -42,6 +42,8 @@ std::string GetRowData(const VehicleSlot& slot) {
 }  // namespace
 
 void Options_SelboxRaceGrid::OnPageEnter() {
+    lastLayer = layer;
+    lastPage = screens->GetCurrentPage();
     ClearItems();
     detailSlot.reset();
     if (game->GameMode() == multiplayerMode) AddItem(TranslateText("Loading Grid..."), {.data2 = noVehicle});

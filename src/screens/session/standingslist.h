@@ -17,12 +17,16 @@ class Options_SelboxRaceGrid : public Options_ScrollingSelect {
 
     bool ShowsStandings() const { return !detailSlot; }
     std::optional<int> GetSelectedSlot() const;  // none also in the list of laps
+    bool WasShownLast() const { return layer == lastLayer && (!page || page == lastPage); }
 
   private:
     void ListStandings();
     void ListLaps();
     void PutRow(std::string_view text, std::string_view data, uint32_t colour);
     void DropOtherRows();
+
+    static inline const Options_Layer* lastLayer = nullptr;  // that showed such a list
+    static inline const Options_Page* lastPage = nullptr;
 
     std::optional<int> detailSlot;
     int rowsPut = 0;
