@@ -39,11 +39,11 @@ std::string_view PressJoinButton(std::string_view password) {
     servers->ClearItems();
     servers->Update();
     servers->SelectIndex(0);
-    Options_BaseGizmo* button = FindOnShownPage(APP_Button_Multiplayer_Join);
-    if (!button) return "Could not find options gizmo \"APP_Button_Multiplayer_Join\" for auto-join";
+    const auto buttons = optionsScreens->FindGizmos<Options_JoinButton>();  // it may stand on another page
+    if (buttons.empty()) return "Could not find options gizmo \"APP_Button_Multiplayer_Join\" for auto-join";
     ShowPasswordOfChosenServer();
     typedPasswords.shown = password;
-    button->OnClick();
+    buttons.front()->OnClick();
     return {};
 }
 

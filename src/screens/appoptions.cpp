@@ -7,9 +7,8 @@
 #include "game/settings/plrfile.h"
 #include "input/scancodes.h"
 #include "multiplayer/netcomm.h"
-#include "racecontrol/sessiontypes.h"
-#include "screens/frontend.h"
 #include "screens/menustate.h"
+#include "screens/multiplayer/joining.h"
 #include "screens/widgetfactory.h"
 #include "ui/menucommands.h"
 #include "ui/options.h"
@@ -17,16 +16,6 @@
 namespace {
 
 constexpr std::string_view buildFolder = "UIDATA\\", defaultScript = "ui.osc";
-
-// A guest who has not taken a car yet may turn to a race of his own, or to hosting one.
-bool HasTurnedFromJoinedGame() {
-    if (!IsNetworkGame() || netComm->IsHosting() || game->IsRunning()) return false;
-    if (game->GameMode() != multiplayerMode) return true;
-    // Other menus may offer hosting beside the servers or the cars, where he can still go on.
-    if (FindOnShownPage(APP_Button_Multiplayer_Join) || FindOnShownPage(APP_Button_TeamDriver)) return false;
-    const Options_BaseGizmo* start = FindOnShownPage(APP_Button_CircuitSelect);
-    return start && start->page;  // a layer's own shows on any page
-}
 
 }  // namespace
 
@@ -58,7 +47,7 @@ void AppOptions::OnPageEntered() {
     menuState.PageOutAction = PageAction::normal;
     menuState.CarouselScrolling = false;
     menuState.sessionPage = game->IsRunning() ? GetCurrentPage() : nullptr;
-    if (!HasTurnedFromJoinedGame()) return;
+    if (!HasTurnedFromJoin()) return;
     netComm->LeaveSession();
     GetTopLayer()->RequestPageEnter();  // its widgets have taken up the host's series and track
 }

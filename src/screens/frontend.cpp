@@ -12,6 +12,7 @@
 #include "multiplayer/netcomm.h"
 #include "screens/appoptions.h"
 #include "screens/menustate.h"
+#include "screens/multiplayer/joining.h"
 #include "screens/selection/starteventbutton.h"
 #include "sound/soundman.h"
 #include "ui/options.h"
@@ -31,7 +32,8 @@ bool networkStartIsDue = false;  // the hosting or joining that the command line
 Options_BaseGizmo* ShowStartButton() {
     if (Options_BaseGizmo* start = FindOnShownPage(APP_Button_CircuitSelect)) return start;
     for (Options_CircuitSelectButton* start : menus->FindGizmos<Options_CircuitSelectButton>()) {
-        if (!start->page || !menus->ShowPage(start->page)) continue;
+        Options_Page* const any = start->layer ? start->layer->GetCurrentPage() : nullptr;
+        if (!menus->ShowPage(start->page ? start->page : any)) continue;
         menus->EnterShownPage();
         return start;
     }
@@ -103,6 +105,7 @@ void RunFrame(int pass, MenuDrawing drawing) {
     const bool idle = menuResult == MenuResult::stay && !game->IsRunning();
     if (idle && std::exchange(playerFile->firstProfile, false)) AskForFirstProfile();
     menus->ProcessInput();
+    if (menuResult == MenuResult::stay && !game->IsRunning()) FollowJoin();
     if (menuResult == MenuResult::stay && drawing == MenuDrawing::here) menus->Draw();
     if (menuResult == MenuResult::stay) menuResult = MenuResult::none;
     UpdateMusic(0);

@@ -134,6 +134,19 @@ TEST(AnyPage, APasswordTypedWhereNobodyIsNamedIsForWhoeverIsNamedNext) {
     EXPECT_EQ(passwords.shown, "") << "a stranger's server must not be told";
 }
 
+TEST(AnyPage, APasswordIsTypedWhereOneMayHostAndJoin) {
+    const char* const widgets[] = {"TextInput_MultiGameName", "TextInput_MultiGamePassword",
+                                   "TextInput_Multi_Host_IP_Address", "APP_Button_Multiplayer_Join",
+                                   "APP_Unique_Selbox_Multiplayer_GameList"};
+    std::string page;
+    for (int y = 0; const char* widget : widgets) page += Gizmo(widget, {}, {100, y += 100});
+    GameMenus menus({.script = PageOf(page)});
+    menus.Click(TextInput_MultiGamePassword);
+    menus.Type("sesame");
+    menus.Key(ScanCode::enter);
+    EXPECT_EQ(typedPasswords.shown, "sesame");
+}
+
 // What would take the series away from the cars of the session is refused.
 TEST(AnyPage, EachWidgetMayBeClickedWhileARaceRuns) {
     std::string pages = PageBlock("MONITORPAGE");

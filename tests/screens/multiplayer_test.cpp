@@ -15,6 +15,7 @@
 #include "screens/gamemessage.h"
 #include "screens/menustate.h"
 #include "screens/multiplayer/rulestexts.h"
+#include "screens/multiplayer/serverlist.h"
 #include "screens/session/selectedvehicle.h"
 #include "support/gamemenus.h"
 #include "support/testinput.h"
@@ -453,6 +454,43 @@ TEST(OtherNetworkMenus, WhoJoinsWhereHostingIsOfferedTooStaysJoined) {
     EXPECT_EQ(menus.Page(), "CLIENT TEAM SELECT") << "for which he takes a car";
 }
 
+// Other menus may have the join button on another page than the servers.
+TEST(OtherNetworkMenus, AJoinGoesOnAndEndsWhateverPageShows) {
+    const std::string pages =
+        PageBlock("KV2_MAIN", Gizmo("APP_Button_Multiplayer_Join")) + PageBlock("AUTOJOIN FAILURE PAGE") +
+        PageBlock("KV2_MULTI_JOIN_MAIN", Gizmo("APP_Unique_Selbox_Multiplayer_GameList") +
+                                             Gizmo("TextInput_Multi_Host_IP_Address", {}, {400, 100})) +
+        PageBlock("CLIENT TEAM SELECT", Gizmo("APP_Button_TeamDriver")) + PageBlock("ELSEWHERE");
+    GameMenus menus({.script = ScriptOf(LayerBlock("ALL", pages)),
+                     .prepare = [](StartFolder&) { netComm->anyPort = true; }});
+    stepHost = [&] { menus.Frame(); };
+    const auto reaches = [&](std::string_view page) {
+        return TickUntil([&] { return menus.Page() == page; });
+    };
+    ScriptedHost server;
+    Options_MultiGameList::AddTypedAddress("127.0.0.1:1");
+    menus.GoTo(joinPage);
+    menus.Click(TextInput_Multi_Host_IP_Address);
+    menus.Type(EndpointText(Loopback(server.Port())));
+    const auto join = [&] {
+        menus.GoTo("KV2_MAIN");
+        menus.Click(APP_Button_Multiplayer_Join);
+        menus.GoTo("ELSEWHERE");
+    };
+    server->SetPassword("sesame");
+    join();
+    EXPECT_TRUE(reaches("AUTOJOIN FAILURE PAGE"));
+    EXPECT_EQ(netComm->failureText, "The password is wrong.") << "the typed address was asked";
+
+    server->SetPassword("");
+    join();
+    ASSERT_TRUE(reaches("CLIENT TEAM SELECT"));
+    menus.GoTo("ELSEWHERE");
+    EXPECT_TRUE(IsNetworkGame());
+    menus.GoTo(joinPage);
+    EXPECT_FALSE(IsNetworkGame()) << "he looks for another server";
+}
+
 TEST_F(NetworkMenus, TheCommandLineJoinsAListedServerByItsName) {
     ScriptedHost host;
     host->SetPassword("sesame");
@@ -602,9 +640,8 @@ TEST_F(NetworkMenus, AHostAddsOpponentsAndArrangesTheGrid) {
     const auto& list = Find<Options_ScrollingSelect>(left);
     DoubleClick({list.right - 8, list.GetRowTop(0) + 4});
     EXPECT_EQ(Rows(left), names) << "quick clicks on the scroll bar move nobody";
-    for (const int row : {2, 0}) Wait(1), DoubleClick(RowAt(left, row));
-    Frame();
     EXPECT_TRUE(Find(APP_Button_MultiplayerEnactQualPositions).IsDisabled());
+    for (const int row : {2, 0}) Wait(1), DoubleClick(RowAt(left, row));
     Wait(1);
     Drag(RowAt(left, 0), RowAt(right, 1));
     Frame();
@@ -642,6 +679,12 @@ TEST_F(NetworkMenus, WhoRacesAloneChangesTheFieldAtTheMonitor) {
     dynMan->GetSlot(1)->SetDriverName("Somebody else");
     EXPECT_EQ(FindSelectedVehicle(), nullptr);
     dynMan->GetSlot(1)->SetDriverName(name);
+    GoTo("MPHOSTGRID");
+    Select(APP_Unique_SelBox_HostRaceGrid, playerFile->GetDriverName());
+    GoTo("GARAGE");
+    EXPECT_EQ(FindSelectedVehicle(), dynMan->GetPlayerSlot()) << "in the list that was shown last";
+    GoTo("MONITORPAGE");
+    Select(APP_Unique_SelBox_RaceGrid, name);
     Click(APP_Button_Multiplayer_Kick);
     EXPECT_EQ(dynMan->GetActiveCount(), 2);
     EXPECT_EQ(dynMan->GetViewedSlot(), dynMan->GetPlayerSlot());

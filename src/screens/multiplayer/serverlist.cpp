@@ -7,6 +7,7 @@
 #include "multiplayer/browser/serverbrowser.h"
 #include "multiplayer/netcomm.h"
 #include "screens/frontend.h"
+#include "screens/multiplayer/joining.h"
 
 namespace {
 
@@ -174,6 +175,7 @@ void Options_MultiGameList::OnPageEnter() {
 
 void Options_MultiGameList::Update() {
     RebuildGameLists();
+    ShowPasswordOfPage();
     Options_ScrollingSelect::Update();
 }
 

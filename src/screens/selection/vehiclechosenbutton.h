@@ -6,10 +6,6 @@
 // On to the next step of the game mode.
 class Options_TeamDriverButton : public Options_ClickButton {
   public:
-    void OnPageEnter() override;
     void UpdateButton() override;
     int OnClick() override;
-
-  private:
-    void EnterHostsSession();
 };

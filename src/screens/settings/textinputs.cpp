@@ -11,6 +11,7 @@
 #include "screens/menustate.h"
 #include "screens/multiplayer/joining.h"
 #include "screens/multiplayer/passwords.h"
+#include "screens/multiplayer/serverlist.h"
 #include "ui/chatlist.h"
 #include "ui/optionsscreens.h"
 
@@ -102,12 +103,19 @@ void OptionsTextInput::OnPageEnter() {
 // Another profile may be loaded while the page shows.
 void OptionsTextInput::UpdateInput() {
     if (plan.setting && plan.setting->current != knownSetting) ShowSetting();
-    if (type == TextInput_MultiGameName) typedPasswords.ShowFor(TypedPasswords::ownGame);
-    if (type == TextInput_Multi_Host_IP_Address && !HasKeyFocus()) ShowPasswordOfChosenServer();
+    if (type == TextInput_MultiGameName || type == TextInput_Multi_Host_IP_Address) ShowPasswordOfPage();
     // The first start needs a name, so it can still be typed after Escape or a click elsewhere.
     if (type == TextInput_NewProfileName && !screens->GetKeyFocus() && page && page->escapeTarget.empty() &&
         !screens->builderSettings.active)
         TakeKeyboardFocus();
+}
+
+// A typed address replaces the server that is selected in the list.
+bool OptionsTextInput::OnKeys(KeyCodes keys) {
+    const std::string before = GetText();
+    const bool used = Options_TextInputBox::OnKeys(keys);
+    if (type == TextInput_Multi_Host_IP_Address && GetText() != before) DropServerSelection();
+    return used;
 }
 
 void OptionsTextInput::OnCommit() {

@@ -23,6 +23,7 @@ class OptionsTextInput : public Options_TextInputBox {
 
     void Initialize() override;
     void OnPageEnter() override;
+    bool OnKeys(KeyCodes keys) override;
     void UpdateInput() override;
     void OnCommit() override;
     void Apply() override;
