@@ -357,7 +357,8 @@ TEST(CareerMenus, ABegunSeasonIsNotLostWithoutAQuestion) {
 }
 
 TEST(CareerMenus, AnUpgradeIsBoughtCountedAndRacedWith) {
-    std::optional<GameMenus> menus(std::in_place);
+    // The tree is read while the buttons beside it are used.
+    std::optional<GameMenus> menus(std::in_place, MenusStart{.division = PageDivision::asWritten});
     menus->GoTo("UPGRADES");
     const auto& tree = menus->Find<Options_UpgradeTreeScrollBox>(APP_Selbox_UpgradeTreeList);
     const auto text = [&](int row) { return tree.GetItem<Options_MenuItemText>(row)->text; };

@@ -74,12 +74,18 @@ class Monkey {
   private:
     int Below(int limit) { return int(random() % uint32_t(std::max(limit, 1))); }
 
+    // The example's layers tell which pages are for a session; divided otherwise they have no names.
     std::vector<std::string> ListPages() {
-        Recover();
+        menus.emplace(MenusStart{.division = PageDivision::asWritten});
         std::vector<std::string> names;
         for (const auto& layer : menus->Screens().layers)
             if (layer->GetName().starts_with("SESSION") == needsSession)
                 for (const auto& page : layer->pages) names.push_back(page->GetName());
+        menus.reset();
+        Recover();
+        for (size_t i = names.size(); i-- > 0;)
+            if (const std::string half = names[i] + std::string(secondHalf); menus->Screens().FindPage(half))
+                names.push_back(half);
         return names;
     }
 

@@ -228,6 +228,7 @@ TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
 
     Click(APP_Button_ReplayMinimize);
     EXPECT_TRUE(menuState.ReplayMinimized);
+    (void)Find(APP_Picture_ReplayDisplay);  // whose page it is that the key leaves
     for (const char* page : {"REPLAY_FULLSCREEN", "MONITOR MAXIMIZED"}) {
         Key(ScanCode::enter);
         Frame();

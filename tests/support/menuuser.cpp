@@ -24,7 +24,8 @@ Options_BaseGizmo* MenuUser::Look(std::string_view what) const {
     if (Options_BaseGizmo* here = LookOnShownPage(what)) return here;
     const std::string first = Page();
     const bool showsFirst = first == Screens().GetCurrentPageName();
-    if (!Screens().GoToPage(showsFirst ? first + std::string(secondHalf) : first)) return nullptr;
+    Options_Page* const other = Screens().FindPage(showsFirst ? first + std::string(secondHalf) : first);
+    if (!other || !Screens().ShowPage(other, false)) return nullptr;  // "back" leads out of both halves
     const_cast<MenuUser*>(this)->Frame();  // the page is entered, and its buttons know whether they are on
     return LookOnShownPage(what);
 }

@@ -58,9 +58,14 @@ void Append(std::vector<Item>& items, const std::vector<Item>& more) {
 bool IsPage(const Item& item) { return item.Is("PAGE"); }
 bool IsName(const Item& item) { return item.Is("NAME"); }
 bool IsGizmo(const Item& item) { return item.Is("GIZMO"); }
-// The button to the next session stays where it is: while it is shown, it passes over skipped sessions.
+// These stay where they are: the button to the next session passes over skipped sessions while it is shown,
+// set-ups are dropped on the one that deletes them, and a whisper is typed beside its button.
+constexpr std::string_view fixedButtons[] = {"APP_Button_NextSession", "APP_Button_Garage_ToDeleteSetup",
+                                             "APP_Button_Whisper"};
+
 bool IsButton(const Item& item) {
-    return IsGizmo(item) && !ContainsNoCase(item.head, "APP_Button_NextSession") &&
+    const auto isIt = [&](std::string_view type) { return ContainsNoCase(item.head, type); };
+    return IsGizmo(item) && std::ranges::none_of(fixedButtons, isIt) &&
            (ContainsNoCase(item.head, "APP_Button_") || ContainsNoCase(item.head, "Generic_Button_Normal"));
 }
 
