@@ -165,8 +165,11 @@ TEST(RunCode, ShowsThePageThatSuitsTheSettings) {
 }
 
 TEST(RunCode, RewritesTheMultiplayerFilter) {
-    GameMenus menus({.script = PageOf(Gizmo("Generic_SelectBox", "NAME=GOODLIST") +
-                                      Gizmo("Generic_SelectBox", "NAME=BADLIST"))});
+    const std::string lists =
+        Gizmo("Generic_SelectBox", "NAME=GOODLIST") + Gizmo("Generic_SelectBox", "NAME=BADLIST");
+    const std::string pages =
+        PageBlock("KV2_MAIN", lists) + PageBlock("BUTTONS", Gizmo("Generic_Button_Normal", "NAME=ADD"));
+    GameMenus menus({.script = ScriptOf(LayerBlock("MAIN", pages))});
     auto &good = menus.Find<Options_ScrollingSelect>("GOODLIST"),
          &bad = menus.Find<Options_ScrollingSelect>("BADLIST");
     filteredVehicles.classNames = {"GT", "Cup", "Kart"};
@@ -176,7 +179,8 @@ TEST(RunCode, RewritesTheMultiplayerFilter) {
         return mpFile->filterListText.current;
     };
     bad.SelectIndex(1);
-    EXPECT_EQ(run("Multi Filter add"), "Cup ");
+    RunCode("Multi Filter add", menus.Screens().FindGizmo("ADD"));
+    EXPECT_EQ(mpFile->filterListText.current, "Cup ") << "from another page";
     EXPECT_EQ(run("Multi Filter add"), "Cup GT ");
     good.SelectIndex(0);
     EXPECT_EQ(run("Multi Filter remove"), "GT ");

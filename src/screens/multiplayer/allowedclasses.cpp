@@ -3,7 +3,7 @@
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/filterexpression.h"
 #include "game/settings/mpfile.h"
-#include "ui/page.h"
+#include "ui/optionsscreens.h"
 #include "ui/widgets/scrollingselect.h"
 #include "ui/widgets/textinputbox.h"
 
@@ -11,24 +11,25 @@ namespace {
 
 constexpr std::string_view inFilter = "GOODLIST", outOfFilter = "BADLIST";
 
+// Those of the caller's page; where that has none, as with the buttons on one of their own, those of any.
 template <class Gizmo = Options_ScrollingSelect>
-std::vector<Gizmo*> FindOnPage(const Options_BaseGizmo* caller, std::string_view name) {
-    std::vector<Gizmo*> found;
-    if (!caller || !caller->page) return found;
-    for (const GizmoPointer& gizmo : caller->page->gizmos)
-        if (auto* wanted = dynamic_cast<Gizmo*>(gizmo.get()); wanted && wanted->HasName(name))
-            found.push_back(wanted);
+std::vector<Gizmo*> FindNamed(const Options_BaseGizmo* caller, std::string_view name) {
+    if (!caller) return {};
+    std::vector<Gizmo*> found = caller->screens->FindGizmos<Gizmo>();
+    std::erase_if(found, [&](const Gizmo* gizmo) { return !gizmo->HasName(name); });
+    const auto isBeside = [&](const Gizmo* gizmo) { return gizmo->page && gizmo->page == caller->page; };
+    if (std::ranges::any_of(found, isBeside)) std::erase_if(found, std::not_fn(isBeside));
     return found;
 }
 
 void MoveSelectedName(const Options_BaseGizmo* caller, std::string_view from, std::string_view to) {
-    const std::vector<Options_ScrollingSelect*> sources = FindOnPage(caller, from);
+    const std::vector<Options_ScrollingSelect*> sources = FindNamed(caller, from);
     const std::string name(sources.empty() ? "" : sources.front()->GetSelectedText());
     if (name.empty()) return;
     sources.front()->RemoveItemByText(name);
-    for (Options_ScrollingSelect* list : FindOnPage(caller, to)) list->AddItem(name);
+    for (Options_ScrollingSelect* list : FindNamed(caller, to)) list->AddItem(name);
 
-    for (const Options_ScrollingSelect* list : FindOnPage(caller, inFilter)) {
+    for (const Options_ScrollingSelect* list : FindNamed(caller, inFilter)) {
         std::string filter;
         for (int row = 0; row < list->GetItemCount(); ++row) filter.append(list->GetItemText(row)) += ' ';
         mpFile->filterListText.Set(filter);
@@ -42,7 +43,7 @@ void SetFilter(const Options_BaseGizmo* caller, bool (*passes)(const std::string
     for (const std::string& name : filteredVehicles.classNames)
         if (passes(name)) filter += name + ' ';
     mpFile->filterListText.Set(filter);
-    for (Options_BaseGizmo* gizmo : FindOnPage<Options_BaseGizmo>(caller, "FILTER")) gizmo->Initialize();
+    for (Options_BaseGizmo* gizmo : FindNamed<Options_BaseGizmo>(caller, "FILTER")) gizmo->Initialize();
 }
 
 }  // namespace
