@@ -61,7 +61,9 @@ void ClearUpgradeSelection() {
         text->clear();
     menuState.SelectedUpgradeLevel = -1;
     menuState.SelectedUpgradePrice = 0;
-    vehicleOfSelection = playerFile->vehicleFile;
+    // A list beside the tree may show another one than the profile's, for which the buttons trade.
+    const VehicleEntry* shown = GetCurrentVehicleEntry();
+    vehicleOfSelection = shown ? shown->file : "";
 }
 
 bool IsUpgradeSelectedFor(const CareerVehicle& vehicle) {

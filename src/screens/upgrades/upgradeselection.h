@@ -26,7 +26,7 @@ struct UpgradeTarget {
     bool IsPackageShown(const UpgradeClass& package) const;
 };
 
-// What is selected from now on is for the profile's vehicle. It outlives its page, as the buttons that trade
-// it may stand on another, such as a question.
+// What is selected from now on is for the vehicle that is shown. It outlives its page, as the buttons that
+// trade it may stand on another, such as a question.
 void ClearUpgradeSelection();
 bool IsUpgradeSelectedFor(const CareerVehicle& vehicle);
