@@ -126,13 +126,7 @@ std::string NameInFile(size_t index) {
     return info.kind == platform::ControllerInfo::pad ? std::string(padMark) + name : name;
 }
 
-// How badly a device suits assignments that were made for another. Any pad can stand in for a pad, which has
-// another name by cable than by radio. Else it is best that there is none.
-int GetMisfit(std::string_view meant, std::string_view present) {
-    if (meant == present) return 0;
-    if (meant.starts_with(padMark) && present.starts_with(padMark)) return 1;
-    return present.empty() ? 2 : 4;
-}
+bool IsPad(std::string_view name) { return name.starts_with(padMark); }
 
 }  // namespace
 
@@ -158,23 +152,66 @@ void Controller::SwapNumbers(size_t first, size_t second) {
     controlListChanged = true;
 }
 
+std::vector<size_t> Controller::GetUsedNumbers() const {
+    std::array<bool, joystickCount> isUsed{};
+    for (const PFController& entry : assignments)
+        if (entry.current.IsOnJoystick()) isUsed[size_t(entry.current.device - 1)] = true;
+    std::vector<size_t> numbers;
+    for (size_t i = 0; i < isUsed.size(); ++i)
+        if (isUsed[i]) numbers.push_back(i);
+    return numbers;
+}
+
+bool Controller::IsAtRest(size_t number, size_t place) const {
+    const JoystickDevice& joystick = hwInput->joysticks[place];
+    for (const PFController& entry : assignments) {
+        const ControlAssignment& input = entry.current;
+        if (!input.IsAxis() || size_t(input.device - 1) != number) continue;
+        constexpr float tolerance = 0.25f;
+        const int axis = input.element / 2;
+        const AxisZone& zone = axisZones[number][size_t(axis)].current;
+        const float position = joystick.GetFramePosition(axis);
+        const bool isLowerHalf = input.element % 2;
+        const float travel = isLowerHalf ? zone.lowerStart - position : position - zone.upperStart;
+        if (axis >= joystick.GetInfo().axes || travel > tolerance) return false;
+    }
+    return joystick.HasDevice();
+}
+
 void Controller::FollowDevices() {
     const std::lock_guard held(hwInput->lock);
     std::array<std::string, joystickCount> present;
-    std::array<bool, joystickCount> isInUse{};
     for (size_t i = 0; i < present.size(); ++i) present[i] = NameInFile(i);
-    for (const PFController& entry : assignments)
-        if (entry.current.IsOnJoystick()) isInUse[size_t(entry.current.device - 1)] = true;
+    std::vector<size_t> used = GetUsedNumbers();
+
+    // Any pad can stand in for a pad, which has another name by cable than by radio.
+    const auto canBeMeant = [&](size_t number, const std::string& name) {
+        const std::string& meant = devices[number].current;
+        return !meant.empty() && (name == meant || (IsPad(name) && IsPad(meant)));
+    };
+    // Who steers with a controller and has none of his any more has replaced them, or an update has given
+    // them other names. One that has the same axes, none of them pressed, then takes the place of the old
+    // one.
+    const auto isThere = [&](size_t number) {
+        return std::ranges::any_of(present, [&](const auto& name) { return canBeMeant(number, name); });
+    };
+    const bool areReplaced =
+        assignments[CC_SteerLeft].current.IsAxis() && std::ranges::none_of(used, isThere);
+    // Else it is best that there is no device where one is missing.
+    const auto getMisfit = [&](size_t number, size_t place) {
+        const std::string &meant = devices[number].current, &there = present[place];
+        if (meant.empty()) return number == place ? 0 : there.empty() ? 1 : 2;
+        if (meant == there) return 0;
+        if (canBeMeant(number, there) || (areReplaced && IsAtRest(number, place))) return 1;
+        return there.empty() ? 2 : 4;
+    };
 
     // Of all ways to number them, the one that suits best; as they are when others are no better.
     std::array<size_t, joystickCount> numbers{0, 1, 2, 3}, best = numbers;
     int least = INT_MAX;
     do {
         int misfit = 0;
-        for (size_t i = 0; i < numbers.size(); ++i) {
-            const std::string& meant = devices[i].current;
-            if (isInUse[i]) misfit += meant.empty() ? numbers[i] != i : GetMisfit(meant, present[numbers[i]]);
-        }
+        for (const size_t number : used) misfit += getMisfit(number, numbers[number]);
         if (misfit < least) least = misfit, best = numbers;
     } while (std::ranges::next_permutation(numbers).found);
 
@@ -184,6 +221,12 @@ void Controller::FollowDevices() {
             SwapNumbers(i, number);
             std::swap(best[i], best[number]);
         }
+
+    // Only when all are there: with the wheel's base switched off, the pedals may have its number.
+    used = GetUsedNumbers();
+    if (std::ranges::all_of(used, [&](size_t number) { return IsAtRest(number, number); }))
+        for (const size_t number : used)
+            if (areReplaced || devices[number].current.empty()) devices[number].Set(NameInFile(number));
 }
 
 // --- files ----------------------------------------------------------------------------------------
@@ -242,7 +285,10 @@ bool Controller::Load(std::string_view name) {
     // The career keeps that for each car; the file has it of the one that was chosen when it was saved.
     if (const CareerVehicle* car = career.FindVehicle(playerFile->vehicleFile.current))
         steeringTorquePerVehicleMult.SetClamped(car->FFBSteeringTorqueMult);
-    for (const PFController& entry : assignments) NoteDevice(entry.current);
+    // A set is for the devices that are there. One for several may be loaded while some are missing.
+    for (PFDevice& device : devices) device.Set({});
+    if (const auto used = GetUsedNumbers(); used.size() == 1) devices[used[0]].Set(NameInFile(used[0]));
+    FollowDevices();
     lastLoadedName = name;
     controlListChanged = true;
     return true;

@@ -4,6 +4,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "foundation/engineerror.h"
 #include "input/controllersettings.h"
@@ -46,6 +47,9 @@ class Controller : public GameComponent, public ControllerSettings {
   private:
     bool Read(std::string_view path);
     void SwapNumbers(size_t first, size_t second);
+    std::vector<size_t> GetUsedNumbers() const;  // from 0
+    // Whether the device in that place has the axes that are assigned on the number, and none is pressed.
+    bool IsAtRest(size_t number, size_t place) const;
 
     std::string currentPath, loadedPath;
     bool resetSinceLoad = false;  // the entries are no longer those of the loaded file

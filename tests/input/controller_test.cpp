@@ -61,7 +61,7 @@ TEST_F(ControllerFile, EachProfileKeepsItsOwn) {
 
 TEST_F(ControllerFile, ControlsWaitForTheDeviceThatTheyWereAssignedOn) {
     using Makes = std::vector<VirtualController::Make>;
-    const VirtualController::Make base{.name = "The \"Base\""}, pedals{.name = "Pedals"},
+    const VirtualController::Make base{.name = "The \"Base\"\xC2\xAE"}, pedals{.name = "Pedals"},
         pad{.name = "Pad by Cable", .isPad = true};
     std::list<VirtualController> devices;
     const auto plugIn = [&](const Makes& makes) {
@@ -102,6 +102,84 @@ TEST_F(ControllerFile, ControlsWaitForTheDeviceThatTheyWereAssignedOn) {
         plugIn({base, pedals, pad});
         ASSERT_TRUE(controller->Save());
         EXPECT_EQ(*ReadWholeFile(ann + "Controller.ini"), stored) << makes[0].name;
+    }
+}
+
+// Evenings with one player's devices, whose axes rest as given.
+class Evenings : public ControllerFile {
+  protected:
+    struct Device {
+        std::string name;
+        std::vector<double> rest;
+    };
+    void PlugIn(const std::vector<Device>& list) {
+        plugged.clear();
+        for (const auto& [name, rest] : list) {
+            VirtualController& device = plugged.emplace_back(VirtualController::Make{
+                .name = name, .axes = int(rest.size()), .buttons = 20, .vendor = 1, .product = 1});
+            for (size_t axis = 0; axis < rest.size(); ++axis) device.SetAxis(int(axis), rest[axis]);
+        }
+        hwInput->Reinitialise();
+    }
+    void Begin(const std::vector<Device>& list) {
+        root.components.reset();
+        root.components.emplace();
+        controller->LoadForProfile(ann);
+        PlugIn(list);
+    }
+    // A wheel's axis, and a pedal that rests at its low end.
+    static void AssignDriving(int steering, int throttle, int pedal) {
+        Assignment(CC_SteerLeft) = {steering, JoystickElement::LowerHalf(0)};
+        Assignment(CC_SteerRight) = {steering, JoystickElement::UpperHalf(0)};
+        Assignment(CC_Throttle) = {throttle, JoystickElement::UpperHalf(pedal)};
+        controller->AxisZoneOf(throttle - 1, pedal).current = {0, 0, 0, 0, 1};
+    }
+    // The devices that steer and drive; "" for one that is missing.
+    static std::string GetDrivers() {
+        const auto nameOf = [](Control control) {
+            return hwInput->GetDeviceName(Assignment(control).device - 1).value_or("");
+        };
+        return nameOf(CC_SteerLeft) + "," + nameOf(CC_Throttle);
+    }
+    std::list<VirtualController> plugged;
+    const Device base{"Base", {0.5}}, pedals{"Pedals", {0, 0}}, box{"Box", {}};
+};
+
+TEST_F(Evenings, ANewWheelTakesThePlaceOfTheOldOneIfItDrivesAlike) {
+    const Device wheel{"Wheel", {0.5, 0}}, alike{"New Wheel", {0.5, 0}}, pressed{"New Wheel", {0.5, 1}};
+    PlugIn({wheel});
+    AssignDriving(1, 1, 1);
+    controller->NoteDevice(Assignment(CC_Throttle));
+    ASSERT_TRUE(controller->CreateFile(ann, "Controller", false));
+    const std::pair<std::vector<Device>, const char*> evenings[] = {
+        {{pressed}, ","},  // its pedal runs the other way
+        {{pedals}, ","},
+        {{box}, ","},
+        {{box, alike}, "New Wheel,New Wheel"},
+        {{pressed}, "New Wheel,New Wheel"}};  // a foot on the pedal
+    for (const auto& [list, drivers] : evenings) {
+        Begin(list);
+        EXPECT_EQ(GetDrivers(), drivers) << list[0].name;
+        ASSERT_TRUE(controller->Save());
+    }
+}
+
+TEST_F(Evenings, DevicesThatNoFileNamesAreNotedOnceAllAreThere) {
+    PlugIn({base, pedals, box});
+    const int first = hwInput->GetDeviceName(0) == "Base" ? 1 : 2;
+    AssignDriving(first, 3 - first, 0);
+    ASSERT_TRUE(controller->CreateFile(MakePath(Folder::controllers), "Own", false));
+    ASSERT_TRUE(controller->CreateFile(ann, "Controller", false));  // it names none either
+    for (const bool loadsSet : {false, true}) {
+        Begin({pedals, box});
+        if (loadsSet) {
+            EXPECT_EQ(GetDrivers(), ",Pedals");
+            ASSERT_TRUE(controller->Load("Own"));
+        }
+        ASSERT_TRUE(controller->Save());
+        Begin({base, pedals, box});
+        EXPECT_EQ(GetDrivers(), "Base,Pedals") << loadsSet;
+        ASSERT_TRUE(controller->Save());
     }
 }
 

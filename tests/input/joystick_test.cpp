@@ -103,7 +103,7 @@ TEST_F(Joystick, PulledOutItPressesNothingAndPluggedInItIsBack) {
     EXPECT_EQ(Drive().throttle, 1);
     Plug({.name = std::string(200, 'x'), .vendor = 0x1234, .product = 0xABCD});
     pad->SetAxis(1, 0);
-    EXPECT_EQ(Drive().throttle, 0) << "it is another one";
+    EXPECT_EQ(Drive().throttle, 1) << "it took the place of the only one";
     EXPECT_EQ(hwInput->GetDeviceName(0), std::string(127, 'x'));
     EXPECT_EQ(hwInput->GetVendorId(0), 0x1234);
     EXPECT_EQ(hwInput->GetProductId(0), 0xABCD);
@@ -210,6 +210,9 @@ TEST_F(Joystick, CaptureTakesNewButtonsOnlyAndKeysFirst) {
     pad->SetButton(5, true);
     EXPECT_FALSE(Capture(true));
     EXPECT_FALSE(Capture());
+    const VirtualController another;
+    Notice();
+    EXPECT_FALSE(Capture()) << "a switch that is on";
     pad->SetButton(2, true);
     TapKey(ScanCode::up);
     EXPECT_EQ(Capture(), (ControlAssignment{0, ScanCode::up}));

@@ -27,10 +27,11 @@ void JoystickDevice::Create(const platform::ControllerInfo& attached) {
     const std::optional<platform::ControllerState> first = device->Read();
     ready = first.has_value();
     if (!first) return;
-    // A controller that is plugged in during a capture counts as not yet moved.
+    // During a capture it counts as not yet moved, also when another one was plugged in. A switch may be on.
     state = *first;
     TakeFrame();
     captureBaseline = Snapshot{framePositions};
+    std::ranges::copy(state.buttons, captureBaseline.down.begin() + JoystickElement::firstButton);
 }
 
 void JoystickDevice::Release() {

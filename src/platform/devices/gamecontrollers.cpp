@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "platform/filename.h"
 #include "platform/window.h"
 
 namespace platform {
@@ -44,6 +45,7 @@ ControllerInfo Describe(int index) {
     ControllerInfo info{SDL_JoystickGetDeviceInstanceID(index), name ? name : "",
                         SDL_JoystickGetDeviceVendor(index), SDL_JoystickGetDeviceProduct(index),
                         GetKind(index)};
+    BringToProgramLetters(info.name);                              // it is compared with what a file had
     if (SDL_Joystick* const joystick = SDL_JoystickOpen(index)) {  // only an open one tells
         info.axes =
             info.kind == ControllerInfo::pad ? int(std::size(padAxes)) : SDL_JoystickNumAxes(joystick);
