@@ -67,7 +67,7 @@ std::string FindFault(const Vehicle& car, const VehicleDefinition& definition) {
         if (!wheel.tyre.instance) return "its graphics lack a wheel (LFTIRE, RFTIRE, LRTIRE, RRTIRE)";
     for (const size_t i : {0, 1})
         if (!(wheels[2 * i].x > wheels[2 * i + 1].x && wheels[i].z < wheels[i + 2].z))
-            return "its graphics have a wheel on the wrong side";
+            return "its graphics have a wheel on the wrong side (POS), or one without MOVEABLE=TRUE";
     if (car.hasPhysicsModel && !car.model->GetSlot()) {
         const auto* const full = dynamic_cast<const HighDetailVehicle*>(car.model.get());
         return "its physics model cannot be built" + (full && !full->fault.empty() ? ": " + full->fault : "");
