@@ -28,12 +28,14 @@ class GameMenuHost : public MenuHost {
     MenuMouse ReadMouse() override {
         osMan->PumpMessages();
         MouseState& mouse = hwInput->mouse;
-        const auto [x, y] = mouse.TakePlace();
+        // That frame is the wheel's, and a click waits for the next one.
+        const int wheel = std::exchange(mouse.wheel, 0);
+        const auto [x, y] = wheel ? std::pair(mouse.x, mouse.y) : mouse.TakePlace();
         const MenuPoint position{(x - vidMan->uiLeft) * designSize.width / std::max(vidMan->uiWidth, 1),
                                  (y - vidMan->uiTop) * designSize.height / std::max(vidMan->uiHeight, 1)};
+        if (wheel) return {position, mouse.leftButton, mouse.middleButton, mouse.rightButton, wheel};
         using enum MouseState::Button;
-        return {position, mouse.TakeButton(left), mouse.TakeButton(middle), mouse.TakeButton(right),
-                std::exchange(mouse.wheel, 0)};
+        return {position, mouse.TakeButton(left), mouse.TakeButton(middle), mouse.TakeButton(right)};
     }
     void SetCursorShape(int index) override { hwInput->mouse.SetCursorShape(index); }
 

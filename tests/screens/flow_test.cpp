@@ -10,11 +10,13 @@
 #include "game/automode.h"
 #include "game/dynman.h"
 #include "game/game.h"
+#include "game/osman.h"
 #include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "hud/messagecenter.h"
 #include "input/controller.h"
 #include "input/hwinput.h"
+#include "platform/window.h"
 #include "racecontrol/sessiontypes.h"
 #include "racecontrol/vehiclescoring.h"
 #include "scene/scene.h"
@@ -340,6 +342,17 @@ TEST(MenuFlow, WhoLeavesHisCarInTheReconnaissanceLapsIsNotOutOfTheRace) {
         menus.Wait(0.1f);
         EXPECT_EQ(scoring.IsRunning(), phase == SessionPhase::pitsOpen);
     }
+}
+
+TEST(MenuFlow, AClickInAFrameInWhichTheWheelWasTurnedStillCounts) {
+    GameMenus menus;
+    using Message = platform::WindowMessage;
+    const std::string before = menus.Page();
+    menus.MoveTo(menus.Middle("Career"));
+    for (const int down : {1, 0}) osMan->WindowProc({.kind = Message::mouseButton, .value = down});
+    osMan->WindowProc({.kind = Message::mouseWheel, .value = 1});
+    menus.Wait(0.2f);
+    EXPECT_NE(menus.Page(), before);
 }
 
 TEST(MenuFlow, AnExitMenuThatIsOpenWhenDrivingEndsDoesNotWaitForTheNextTime) {

@@ -40,9 +40,8 @@ void TexturePicker::End() {
 
 void TexturePicker::Next() { questions.size() > 1 ? questions.pop_front() : End(); }
 
-FlatPoint TexturePicker::GetPointedPixel() const {
-    return {std::floor(float(hwInput->mouse.x) / scale),
-            std::floor((float(hwInput->mouse.y) + scroll) / scale)};
+FlatPoint TexturePicker::GetPixelAt(int x, int y) const {
+    return {std::floor(float(x) / scale), std::floor((float(y) + scroll) / scale)};
 }
 
 void TexturePicker::Update() {
@@ -61,9 +60,10 @@ void TexturePicker::Update() {
     const float hidden = texture ? float(texture->height) * scale - float(vidMan->screenHeight) : 0;
     scroll = std::max(std::min(scroll - pixelsPerNotch * float(std::exchange(mouse.wheel, 0)), hidden), 0.0f);
 
+    const auto [x, y] = mouse.TakePlace();
     pressed = mouse.TakeButton(MouseState::Button::left) || pressed;
     if (mouse.leftButton || !std::exchange(pressed, false)) return;
-    const FlatPoint pixel = GetPointedPixel();
+    const FlatPoint pixel = GetPixelAt(x, y);
     TRACE(2, "Editor point: %.0f, %.0f", pixel.x, pixel.y);
     questions.front().take(pixel);
     Next();
@@ -83,7 +83,7 @@ void TexturePicker::Draw() const {
                                 {{0, y, 0}, {float(vidMan->screenWidth), y, 0}}};
     renderDevice->DrawScreenLines(GetScreenTarget(), cross, green);
     constexpr int margin = 8, lineHeight = 28;
-    const FlatPoint pixel = GetPointedPixel();
+    const FlatPoint pixel = GetPixelAt(hwInput->mouse.x, hwInput->mouse.y);
     DrawDebugText(FormatText("(%.0f, %.0f) / %s. SPACE to skip, ESC to end", pixel.x, pixel.y,
                              questions.front().prompt),
                   margin, vidMan->screenHeight - lineHeight);

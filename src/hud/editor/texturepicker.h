@@ -23,7 +23,7 @@ class TexturePicker {
 
   private:
     void Next();
-    FlatPoint GetPointedPixel() const;
+    FlatPoint GetPixelAt(int x, int y) const;
 
     std::deque<Question> questions;
     OwnedTexture texture;

@@ -96,6 +96,7 @@ void HideMouseCursor() { hwInput->mouse.SetVisible(false); }
 void MouseState::SetRange(int32_t lastColumn, int32_t lastRow) {
     right = lastColumn, bottom = lastRow;
     x = right / 2, y = bottom / 2;
+    ForgetClicks();  // they were made on a picture of another size
     xScale = right > 0 ? 2 / float(right) : 0;
     yScale = bottom > 0 ? 2 / float(bottom) : 0;
 }

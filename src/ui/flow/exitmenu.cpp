@@ -149,14 +149,15 @@ void ExitMenu::BuildExitMenuEntries() {
 
 // The entry on which the mouse button was released.
 std::optional<ExitMenu::Entry> ExitMenu::ExitMenuClickedEntry() {
+    const std::pair<int, int> place = hwInput->mouse.TakePlace();
     const bool down = hwInput->mouse.TakeButton(MouseState::Button::left);
     if (!std::exchange(buttonWasDown, down) || down) return std::nullopt;
-    const std::optional<size_t> row = ExitMenuRowAtPointer();
+    const std::optional<size_t> row = ExitMenuRowAt(place);
     return row ? std::optional(entries[*row]) : std::nullopt;
 }
 
-std::optional<size_t> ExitMenu::ExitMenuRowAtPointer() const {
-    const float x = float(hwInput->mouse.x), y = float(hwInput->mouse.y);
+std::optional<size_t> ExitMenu::ExitMenuRowAt(std::pair<int, int> pixel) const {
+    const auto x = float(pixel.first), y = float(pixel.second);
     for (size_t row = 0; row < entries.size(); ++row) {
         const FlatRect rect = GetRowRect(row);
         if (x >= rect.x && x <= rect.x + rect.width && y >= rect.y && y <= rect.y + rect.height) return row;
@@ -166,7 +167,7 @@ std::optional<size_t> ExitMenu::ExitMenuRowAtPointer() const {
 
 void ExitMenu::LightRow() {
     const std::pair<int, int> now(hwInput->mouse.x, hwInput->mouse.y);
-    if (std::exchange(pointer, now) != now) lit = ExitMenuRowAtPointer();
+    if (std::exchange(pointer, now) != now) lit = ExitMenuRowAt(now);
     // In the car, a held arrow key is "triggered" all the time.
     const KeyboardDevice& keys = hwInput->keyboard;
     const int step = keys.WasKeyPressedInFrame(ScanCode::down) - keys.WasKeyPressedInFrame(ScanCode::up);

@@ -26,7 +26,7 @@ class ExitMenu {
     void Close(Entry chosen);
     void BuildExitMenuEntries();
     void LayoutExitMenu();
-    std::optional<size_t> ExitMenuRowAtPointer() const;
+    std::optional<size_t> ExitMenuRowAt(std::pair<int, int> pixel) const;
     void LightRow();
     std::optional<Entry> TakeKeyEntry() const;
     std::optional<Entry> ExitMenuClickedEntry();
