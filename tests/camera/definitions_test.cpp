@@ -149,6 +149,8 @@ TEST(CameraFileTest, AVehiclesFileOverridesNamedCamerasAndAddsOthers) {
     EXPECT_FALSE(cameras.ReadFile("?|none.cam"));
 
     const TraceCapture trace;
+    ASSERT_TRUE(WriteBinaryFile(fileName, "// none of its own\n") && cameras.ReadFile(fileName));
+    EXPECT_EQ(trace.Count("There is no camera"), 0);
     ASSERT_TRUE(WriteBinaryFile(fileName, "LocalCam = NoseCam\n{\n}\n") && cameras.ReadFile(fileName));
     EXPECT_EQ(trace.Count("There is no camera"), 1);
 }

@@ -101,8 +101,9 @@ bool VehicleCameras::ReadFile(std::string_view fileName) {
     constexpr std::array<std::string_view, 4> names = {"NOSECAM", "COCKPIT", "TVCOCKPIT", "SWINGMAN"};
     KeywordFile file;
     if (fileName.empty() || !file.Open(fileName)) return false;
-    bool any = false;
+    bool hasText = false, any = false;
     for (std::string name; file.NextLine(); name.clear()) {
+        hasText = true;
         if (!file.Line().ReadTextPair("LOCALCAM", name)) continue;
         any = true;
         if (const auto place = std::ranges::find(names, name); place != names.end()) {
@@ -113,7 +114,7 @@ bool VehicleCameras::ReadFile(std::string_view fileName) {
             further.emplace_back().Parse(file, name);
         }
     }
-    if (!any && file.LineNumber() > 0) file.Report("There is no camera: none begins with \"LocalCam=\"");
+    if (hasText && !any) file.Report("There is no camera: none begins with \"LocalCam=\"");
     // One that no file has would look into the same direction for ever.
     for (oxaCam::oxaLocalCam& camera : named)
         if (camera.name.empty()) camera.orientationRate = {360, 360, 360};

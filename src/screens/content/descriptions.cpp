@@ -55,9 +55,10 @@ std::string Options_SkinDescription::FillText() {
     const VehicleEntry* vehicle = GetVehicleEntry(FindVehicleIndex(playerFile->vehicleFile.current));
     if (!vehicle) return {};
     const std::string& livery = playerFile->playerLivery.current;
+    const std::string_view usual = GetPathFileName(vehicle->defaultLivery);
     for (const VehicleSkin& skin : vehicle->skins) {
         // Without a choice it is the default one, which may lie in a folder of skins.
-        const bool worn = livery.empty() ? ContainsNoCase(skin.texture, vehicle->defaultLivery)
+        const bool worn = livery.empty() ? TextEqualNoCase(GetPathFileName(skin.texture), usual)
                                          : TextEqualNoCase(skin.texture, livery);
         if (!worn) continue;
         std::string text = TranslateText("Painted by: ") + skin.painter + '\n';

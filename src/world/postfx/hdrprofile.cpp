@@ -81,7 +81,7 @@ void WriteNumbers(std::string& text, std::span<const Number> numbers, const HDRE
 }
 
 std::string GetNameOfFile(std::string_view path) {
-    const std::string name = LowerCase(path.substr(path.rfind('\\') + 1));
+    const std::string name = LowerCase(GetPathFileName(path));
     return name.substr(0, name.rfind(".hdp"));
 }
 
