@@ -13,6 +13,7 @@
 #include "screens/garage/geargraphs.h"
 #include "screens/garage/notepad.h"
 #include "support/gamemenus.h"
+#include "support/testinput.h"
 #include "vehicle/vehicle.h"
 #include "vehicledata/setup/setupfolders.h"
 
@@ -114,6 +115,13 @@ TEST_F(Garage, EnterInTheNameSavesTheSetupAndEscapeDoesNot) {
     menus.Type("wet");
     menus.Key(ScanCode::enter);
     EXPECT_THAT(Files(), ElementsAre("wet"));
+
+    menus.Click("Save");
+    menus.Click("SETUP NAME");
+    HoldKey(ScanCode::enter, true);
+    menus.Wait(1);
+    EXPECT_EQ(menus.Page(), "GARAGE_SAVE_FILE_OVERWRITE_CONFIRMATION") << "however long the key is held";
+    HoldKey(ScanCode::enter, false);
 }
 
 TEST_F(Garage, EachSideHasItsOwnFlare) {

@@ -118,6 +118,14 @@ TEST_F(ReplayMenus, EnterInTheNameRenamesAndEscapeDoesNot) {
     Key(ScanCode::enter);
     EXPECT_EQ(Page(), listPage);
     EXPECT_THAT(Rows(), ElementsAre("two"));
+
+    WriteReplay("one", 1);
+    Choose(0);
+    Click(APP_Button_ReplayRenameSelect);
+    Type("two");
+    Key(ScanCode::enter);
+    EXPECT_EQ(Page(), "REPLAY OVERWRITE CONFIRM");
+    EXPECT_THAT(Rows(), ElementsAre("one", "two"));
 }
 
 TEST_F(ReplayMenus, RenamingAsksBeforeItReplacesAndDeletingRemoves) {
