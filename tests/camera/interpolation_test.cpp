@@ -82,6 +82,7 @@ TEST(Interpolation, AFarCarHasTheRevsAndWheelsThatGoWithItsSpeed) {
     InterpolationState state;
     LocationState braking;
     braking.acceleration = {0, 0, 9}, braking.angularVelocity = {0, 0.5f, 0};
+    braking.brake = 1, braking.steering = 0.5f;
     GameEvent full = MakeSample(0.5f, {});
     braking.Write(full);
     ASSERT_TRUE(StoreReceivedState(full, state));
@@ -94,6 +95,8 @@ TEST(Interpolation, AFarCarHasTheRevsAndWheelsThatGoWithItsSpeed) {
     EXPECT_GT(fast.engineSpeed, car.revLimit / 2);
     EXPECT_LE(fast.engineSpeed, car.limiter.upper);
     EXPECT_NEAR(fast.wheelSpin[2], -60 / car.wheels[2].rollingRadius, 0.1f);
+    EXPECT_EQ(fast.brake, 0) << "its brake lights would glow for minutes";
+    EXPECT_NEAR(fast.steering, 0, 0.01f);
 
     hear(2, 0);
     const LocationState standing = LocationState::Read(state.later);

@@ -78,11 +78,13 @@ GameEvent InterpolateObjectState(float time, const GameEvent& earlier, const Gam
     return result;
 }
 
-// The short message of a far vehicle tells neither its gear and revs nor how its wheels turn, and its last
-// full one may be minutes old: it gets what goes with its speed, and no acceleration.
+// The short message of a far vehicle tells neither its gear and revs, nor how its wheels turn, nor what its
+// driver does, and its last full one may be minutes old: it gets what goes with its speed, and no
+// acceleration, brakes or steering.
 void AssumeRolling(const Vehicle& car, float spin, GameEvent& location) {
     LocationState state = LocationState::Read(location);
     state.angularVelocity = {0, spin, 0}, state.acceleration = {};
+    state.steering = state.brake = 0;
     Matrix33 orientation;
     orientation.SetEuler(state.angles);
     const float speed = orientation.TransposeTimes(state.velocity).z;
@@ -91,6 +93,7 @@ void AssumeRolling(const Vehicle& car, float spin, GameEvent& location) {
         FindRollingGear(car, speed, car.MeanOfDriven([&](size_t i) { return state.wheelSpin[i]; }));
     // At a standstill its engine may be off.
     state.engineSpeed = rolling.gear > 0 ? rolling.engineSpeed : std::min(state.engineSpeed, car.idleSpeed);
+    if (rolling.gear == 0) state.throttle = 0;
     location.SetHeader(location.category, location.session, location.delivery, location.slot,
                        LocationState::TypeOfGear(rolling.gear), location.payloadLength);
     state.Write(location);
