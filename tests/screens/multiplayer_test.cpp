@@ -457,10 +457,14 @@ TEST(OtherNetworkMenus, WhoJoinsWhereHostingIsOfferedTooStaysJoined) {
 // Other menus may have the join button on another page than the servers.
 TEST(OtherNetworkMenus, AJoinGoesOnAndEndsWhateverPageShows) {
     const std::string pages =
-        PageBlock("KV2_MAIN", Gizmo("APP_Button_Multiplayer_Join")) + PageBlock("AUTOJOIN FAILURE PAGE") +
+        PageBlock("KV2_MAIN",
+                  Gizmo("APP_Button_Multiplayer_Join", "ACTIONS=RELEASE { DO_PAGE=\"ELSEWHERE\" ; }")) +
+        PageBlock("AUTOJOIN FAILURE PAGE") +
         PageBlock("KV2_MULTI_JOIN_MAIN", Gizmo("APP_Unique_Selbox_Multiplayer_GameList") +
                                              Gizmo("TextInput_Multi_Host_IP_Address", {}, {400, 100})) +
-        PageBlock("CLIENT TEAM SELECT", Gizmo("APP_Button_TeamDriver")) + PageBlock("ELSEWHERE");
+        PageBlock("CLIENT TEAM SELECT",
+                  Gizmo("APP_Button_TeamDriver") + Gizmo("APP_Button_Multiplayer_Join", {}, {400, 100})) +
+        PageBlock("ELSEWHERE");
     GameMenus menus({.script = ScriptOf(LayerBlock("ALL", pages)),
                      .prepare = [](StartFolder&) { netComm->anyPort = true; }});
     stepHost = [&] { menus.Frame(); };
@@ -474,13 +478,17 @@ TEST(OtherNetworkMenus, AJoinGoesOnAndEndsWhateverPageShows) {
     menus.Type(EndpointText(Loopback(server.Port())));
     const auto join = [&] {
         menus.GoTo("KV2_MAIN");
+        menus.Wait(1);  // two clicks in a row would be a double click
         menus.Click(APP_Button_Multiplayer_Join);
-        menus.GoTo("ELSEWHERE");
     };
     server->SetPassword("sesame");
     join();
     EXPECT_TRUE(reaches("AUTOJOIN FAILURE PAGE"));
     EXPECT_EQ(netComm->failureText, "The password is wrong.") << "the typed address was asked";
+
+    join();
+    menus.GoTo("CLIENT TEAM SELECT");
+    EXPECT_FALSE(IsNetworkGame()) << "he does not wait for the answer";
 
     server->SetPassword("");
     join();

@@ -140,8 +140,8 @@ bool HasTurnedFromJoin() {
     const bool isLedOn = std::exchange(isLeadingOn, false);
     if (!IsNetworkGame() || netComm->IsHosting() || game->IsRunning() || isLedOn) return false;
     if (game->GameMode() != multiplayerMode) return true;
-    // Other menus may offer hosting or the servers beside the cars, where he can still go on.
-    if (StandsOnShownPage({APP_Button_TeamDriver})) return false;
+    // Other menus may offer hosting or the servers beside the cars, where a guest can still go on.
+    if (!awaitingAnswer && StandsOnShownPage({APP_Button_TeamDriver})) return false;
     // A guest of a game chooses no server, and neither a track nor a name for it.
     return StandsOnShownPage(
         {APP_Button_Multiplayer_Join, APP_Unique_Selbox_Multiplayer_GameList, TextInput_Multi_Host_IP_Address,
