@@ -73,7 +73,7 @@ TEST(Interpolation, KeepsTheNewestReceivedState) {
     EXPECT_EQ(LocationState::GearOfType(state.later.type), 2);
 }
 
-// Its messages tell neither, and the last that did may be long ago.
+// Its short messages tell neither, and the last full one may be long ago.
 TEST(Interpolation, AFarCarHasTheRevsAndWheelsThatGoWithItsSpeed) {
     Session session;
     session.SetUpRace(0, 3);
@@ -89,7 +89,14 @@ TEST(Interpolation, AFarCarHasTheRevsAndWheelsThatGoWithItsSpeed) {
     const auto hear = [&](float time, float speed) {
         ASSERT_TRUE(StoreReceivedState(MakeCompact(MakeSample(time, {}, {0, 0, -speed})), state));
     };
-    hear(1, 60);
+    hear(0.6f, 60);
+    const LocationState near = LocationState::Read(state.later);
+    EXPECT_EQ(near.brake, 1) << "between full messages it goes on as they told";
+    EXPECT_NEAR(near.acceleration.z, 9, 0.5f);
+    hear(0.7f, 0);
+    EXPECT_EQ(LocationState::Read(state.later).acceleration, Vec3()) << "it would creep";
+
+    hear(1.6f, 60);
     const LocationState fast = LocationState::Read(state.later);
     EXPECT_GT(LocationState::GearOfType(state.later.type), 2);
     EXPECT_GT(fast.engineSpeed, car.revLimit / 2);

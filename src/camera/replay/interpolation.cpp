@@ -78,12 +78,7 @@ GameEvent InterpolateObjectState(float time, const GameEvent& earlier, const Gam
     return result;
 }
 
-// The short message of a far vehicle tells neither its gear and revs, nor how its wheels turn, nor what its
-// driver does, and its last full one may be minutes old: it gets what goes with its speed, and no
-// acceleration, brakes or steering.
-void AssumeRolling(const Vehicle& car, float spin, GameEvent& location) {
-    LocationState state = LocationState::Read(location);
-    state.angularVelocity = {0, spin, 0}, state.acceleration = {};
+void AssumeRolling(const Vehicle& car, LocationState& state, GameEvent& location) {
     state.steering = state.brake = 0;
     Matrix33 orientation;
     orientation.SetEuler(state.angles);
@@ -96,6 +91,16 @@ void AssumeRolling(const Vehicle& car, float spin, GameEvent& location) {
     if (rolling.gear == 0) state.throttle = 0;
     location.SetHeader(location.category, location.session, location.delivery, location.slot,
                        LocationState::TypeOfGear(rolling.gear), location.payloadLength);
+}
+
+// A short message tells neither a vehicle's gear and revs, nor how its wheels turn, nor what its driver does.
+// Between full ones it keeps what they told. The last one of a far vehicle may be minutes old: it gets what
+// goes with its speed, and no acceleration, brakes or steering.
+void CompleteShortMessage(const Vehicle& car, float spin, bool isNear, GameEvent& location) {
+    LocationState state = LocationState::Read(location);
+    state.angularVelocity = {0, spin, 0};
+    if (!isNear || state.velocity == Vec3()) state.acceleration = {};
+    if (!isNear) AssumeRolling(car, state, location);
     state.Write(location);
 }
 
@@ -158,7 +163,7 @@ GameEvent InterpolateVehicleState(float time, const GameEvent& earlier, const Ga
 // --- the samples of one thing ---------------------------------------------------------------------
 
 void InterpolationState::Reset() {
-    lastReceivedTime = -never;
+    lastReceivedTime = lastFullTime = -never;
     lastReceivedSession = noSession;
     ClearEarlier();
     ClearLater();
@@ -181,6 +186,7 @@ GameEvent InterpolationState::Evaluate(float time) const {
 
 bool StoreReceivedState(const GameEvent& record, InterpolationState& state) {
     constexpr float restartedClock = 5;  // s: what is older than that is no latecomer
+    constexpr float recent = 1;          // s: a near vehicle's full messages have short ones between them
     const bool full = IsVehicleStateType(record.type);
     if (record.payloadLength != (full ? LocationState::size : simpleLocationSize)) return false;
     const float age = state.lastReceivedTime - record.time;
@@ -192,7 +198,7 @@ bool StoreReceivedState(const GameEvent& record, InterpolationState& state) {
     SimpleLocation compact;
     std::copy_n(record.payload.begin(), compact.size(), compact.begin());
     if (full)
-        record.CopyTo(state.later);
+        record.CopyTo(state.later), state.lastFullTime = record.time;
     else if (state.HasLater())
         MergeSimpleLocation(compact, state.later, record.time);
     else
@@ -202,7 +208,8 @@ bool StoreReceivedState(const GameEvent& record, InterpolationState& state) {
     const Vec3 position = LocationState::Read(state.later).position;
     if (vehicle && vehicle->IsLoaded() && position.IsFinite()) {
         vehicle->QueryRideHeight(position);
-        if (!full) AssumeRolling(*vehicle, SpinOfSimpleType(record.type), state.later);
+        const bool isNear = std::fabs(record.time - state.lastFullTime) <= recent;
+        if (!full) CompleteShortMessage(*vehicle, SpinOfSimpleType(record.type), isNear, state.later);
     }
     return true;
 }

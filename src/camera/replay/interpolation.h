@@ -34,7 +34,7 @@ struct InterpolationState {
     [[nodiscard]] GameEvent Evaluate(float time) const;   // needs both samples
 
     GameEvent earlier, later;  // of a remote vehicle the later one is the newest that was received
-    float lastReceivedTime;
+    float lastReceivedTime, lastFullTime;
     int32_t lastReceivedSession;
 };
 
