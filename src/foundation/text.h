@@ -40,8 +40,8 @@ struct LessNoCase {
 }
 
 // --- path names -----------------------------------------------------------------------------------
-[[nodiscard]] std::string_view StripToFolder(std::string_view path);    // up to and with the last back-slash
-[[nodiscard]] std::string_view GetPathFileName(std::string_view path);  // after the last back-slash
+[[nodiscard]] std::string_view StripToFolder(std::string_view path);    // up to and with the last slash
+[[nodiscard]] std::string_view GetPathFileName(std::string_view path);  // after the last slash
 // Without the last "." and what follows; a dot in the first character or in a folder's name does not count.
 [[nodiscard]] std::string_view StripExtension(std::string_view path);
 // Characters that file names cannot hold, and reserved device names, written as "+~" and two hexadecimal
