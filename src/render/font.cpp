@@ -266,14 +266,27 @@ Font::Extent Font::GetTextExtent(std::string_view text, uint32_t drawFlags) cons
     }
     int width = 0;
     while (!text.empty()) {
-        const char32_t character = TakeCharacter(text);
-        if (!HasGlyph(character)) continue;
-        const int glyph = glyphs[size_t(character - firstCharacter)].width + (flags & glyphSized ? 1 : 0);
+        const Glyph* const found = FindGlyph(TakeCharacter(text));
+        if (!found) continue;
+        const int glyph = found->width + (flags & glyphSized ? 1 : 0);
         width += drawFlags & scaledAdvance && !(drawFlags & unscaledSize)
                      ? int(std::lround(float(glyph) * scaleX))
                      : glyph;
     }
     return {int(float(width) * sx), int(float(cellHeight - 2) * sy)};
+}
+
+// Pictures have the letters of Western Europe at most. Others stand without their accent, so that a Polish or
+// Czech name stays whole.
+const Font::Glyph* Font::FindGlyph(char32_t character) const {
+    constexpr char32_t firstWithout = 0x100;
+    constexpr std::string_view without =
+        "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiIiJjKkkLlLlLlLlLlNnNnNnnNn"
+        "OoOoOoOoRrRrRrSsSsSsSsTtTtTtUuUuUuUuUuUuWwYyYZzZzZzs";
+    if (character >= firstWithout && character - firstWithout < without.size())
+        character = char32_t(without[character - firstWithout]);
+    const bool found = character >= char32_t(firstCharacter) && character < char32_t(characterLimit);
+    return found ? &glyphs[size_t(character - firstCharacter)] : nullptr;
 }
 
 int Font::GetAdvance(const Glyph& glyph, uint32_t drawFlags) const {
@@ -318,9 +331,9 @@ int Font::DrawQuads(std::string_view text, int x, int y, Texture& target, uint32
     ScreenVertex* vertex = first;
     const bool sized = flags & glyphSized, scaledPlace = !(drawFlags & scaledAdvance);
     while (!text.empty()) {
-        const char32_t character = TakeCharacter(text);
-        if (!HasGlyph(character)) continue;
-        const Glyph& glyph = glyphs[size_t(character - firstCharacter)];
+        const Glyph* const found = FindGlyph(TakeCharacter(text));
+        if (!found) continue;
+        const Glyph& glyph = *found;
         const float w = float(sized ? glyph.width : cellWidth), h = float(sized ? glyph.height : cellHeight);
         const float left = (float(x) + 0.5f) * (scaledPlace ? scaleX : 1);
         const float top = (float(y) + 0.5f) * (scaledPlace ? scaleY : 1);

@@ -67,9 +67,7 @@ class Font {
     int LoadPicture(std::string_view file, uint32_t newColor);
     bool ParseGrid(Texture& picture);
     int DrawQuads(std::string_view text, int x, int y, Texture& target, uint32_t drawFlags);
-    bool HasGlyph(char32_t character) const {
-        return character >= char32_t(firstCharacter) && character < char32_t(characterLimit);
-    }
+    const Glyph* FindGlyph(char32_t character) const;
     int GetAdvance(const Glyph& glyph, uint32_t drawFlags) const;
 
     static constexpr int firstCharacter = 32;

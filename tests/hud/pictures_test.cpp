@@ -211,6 +211,9 @@ TEST_F(DrawnHud, WrapsCutsAndExpiresTextsAndLabelsTheNearestFirst) {
     EXPECT_EQ(messageCenter.font->GetTextExtent("Zo\xC3\xAB").width,
               messageCenter.font->GetTextExtent("Zo\xEB").width)
         << "content is written in either encoding";
+    EXPECT_EQ(messageCenter.font->GetTextExtent("Łukasz Dvořák").width,
+              messageCenter.font->GetTextExtent("Lukasz Dvor\xE1k").width)
+        << "what the picture lacks stands without its accent";
 
     TextBox box;
     ASSERT_TRUE(box.Setup("KELVANEFTHUD.TGA", 0, {}, 0.5f, 0.5f, 1, 0.1f, 0.1f, Anchor::centre));
