@@ -6,6 +6,7 @@
 #include "camera/cameramanager.h"
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
 #include "hud/messagecenter.h"
 #include "multiplayer/browser/serverbrowser.h"
 #include "multiplayer/session/netopponents.h"
@@ -428,6 +429,7 @@ TEST_F(NetworkMenus, ACarThatSomebodyTakesMeanwhileIsNotTakenTwice) {
     Click("As a list");
     const std::string second = menuState.PreviewVehicleFile;
     EXPECT_NE(second, own);
+    EXPECT_EQ(GetCurrentVehicleEntry()->file, second) << "its figures are shown beside the list";
     hostTakes(second);
     Click(APP_Button_TeamDriver);
     EXPECT_THAT(playerFile->vehicleFile.current, AllOf(Ne(own), Ne(second)));

@@ -5,7 +5,9 @@
 #include "content/catalogue/vehiclecatalogue.h"
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
+#include "screens/browsers/vehiclelist.h"
 #include "screens/multiplayer/joining.h"
+#include "ui/optionsscreens.h"
 
 namespace {
 bool IsClient() { return netComm->GetNetworkRole() == NetworkRole::client; }
@@ -13,7 +15,9 @@ bool IsClient() { return netComm->GetNetworkRole() == NetworkRole::client; }
 
 void Options_TeamDriverButton::UpdateButton() {
     if (playerFile->GetGameMode() != multiplayerMode) return;
-    if (IsClient()) SelectVehicleByPath(playerFile->vehicleFile.current);
+    // A list beside it shows one that he only looks at.
+    if (IsClient() && screens->FindGizmos<Options_VehicleList>(true).empty())
+        SelectVehicleByPath(playerFile->vehicleFile.current);
     const bool nothingToDrive = !IsClient() && filteredVehicles.GetCount() == 0;
     if (nothingToDrive != disabled) SetDisabled(nothingToDrive);
 }
