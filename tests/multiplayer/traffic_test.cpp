@@ -8,7 +8,9 @@
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
 
+using testing::Each;
 using testing::ElementsAre;
+using testing::Gt;
 using testing::IsEmpty;
 
 namespace {
@@ -119,6 +121,26 @@ TEST_F(Throttle, TheNearestComeFirstAndInFullAndEachOnlyOnce) {
     EXPECT_EQ(sent.back().payloadLength, simpleLocationSize);
     EXPECT_THAT(Batch({}), IsEmpty());
     EXPECT_THAT(Batch(Locations(2), Vec3(48, 0, 0)), ElementsAre("5", "4", "1", "3", "2"));
+}
+
+// Who turns to a far car would else see it where it was long ago.
+TEST_F(Throttle, TheFarthestAreSentNowAndThenThoughTheNearFillTheLine) {
+    for (const int32_t kbps : {28, 300}) {
+        Begin(kbps, 40);
+        std::array<float, 40> last{}, longest{};
+        for (int step = 0; step < 20 * Game::stepsPerSecond; ++step) {
+            const float now = float(step) * Game::stepLength;
+            game->SetSimTime(now);
+            sent.clear();
+            Pass(step % 8 == 0 ? Locations(now) : std::vector<GameEvent>());
+            for (const GameEvent& event : sent)
+                longest[event.slot] =
+                    std::max(longest[event.slot], now - std::exchange(last[event.slot], now));
+        }
+        EXPECT_THAT(std::span(last).subspan(1), Each(Gt(10))) << kbps;
+        EXPECT_LT(*std::ranges::max_element(longest), kbps == 300 ? 1.3f : 6) << kbps;
+        EXPECT_LT(longest[1], 0.5f) << kbps;
+    }
 }
 
 TEST_F(Throttle, OnlyNewerLocationsOrThoseOfARestartedClockCount) {

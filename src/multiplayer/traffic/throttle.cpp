@@ -235,6 +235,7 @@ int NetCommThrottle::SendBatch(int node, const View& view, int budget) {
 
 int NetCommThrottle::SendLocation(ThrottleSlot& slot, int node, bool full) {
     slot.sent.set(size_t(node));
+    slot.lastSent[size_t(node)] = field::Now();
     if (full && !slot.packed) PackLocationEvent(slot.packed.emplace(*slot.location));
     if (!full && !slot.compact) slot.compact = MakeCompactLocation(*slot.location);
     return Send(full ? *slot.packed : *slot.compact, node);
@@ -278,6 +279,17 @@ void NetCommThrottle::RankSlots(int node, const View& view) {
         slotOrder.push_back({index, std::isnan(key) ? FLT_MAX : key});
     }
     std::sort(slotOrder.begin(), slotOrder.end(), [](const auto& a, const auto& b) { return a.key < b.key; });
+
+    // The near ones alone may fill the line. In each batch, one that has waited for long goes first: who
+    // turned to a far car would else see it where it was long ago, and be sent what is near there.
+    constexpr float patience = 1;  // s
+    const auto getLastSent = [&](const ThrottlePriorityItem& item) {
+        const ThrottleSlot& slot = slots[size_t(item.slot)];
+        return slot.sent[size_t(node)] ? FLT_MAX : slot.lastSent[size_t(node)];
+    };
+    const auto waiting = std::ranges::min_element(slotOrder, {}, getLastSent);
+    if (waiting != slotOrder.end() && getLastSent(*waiting) + patience < now)
+        std::rotate(slotOrder.begin(), waiting, waiting + 1);
 }
 
 // The track's own objects first, then the parts of vehicles as those are ranked.

@@ -59,7 +59,8 @@ class NetCommThrottle {
         std::vector<GameEvent> generalQueue, objectQueue;
     };
     struct ThrottleSlot {
-        NodeSet sent;  // who has the stored location
+        NodeSet sent;                            // who has the stored location
+        std::array<float, maxNodes> lastSent{};  // s, of any location to each node
         bool inGarage = true;
         int ownerNode = noNode;
         std::optional<GameEvent> location;
