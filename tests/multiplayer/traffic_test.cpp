@@ -8,9 +8,7 @@
 #include "racecontrol/steward.h"
 #include "vehicle/vehicle.h"
 
-using testing::Each;
 using testing::ElementsAre;
-using testing::Gt;
 using testing::IsEmpty;
 
 namespace {
@@ -124,22 +122,33 @@ TEST_F(Throttle, TheNearestComeFirstAndInFullAndEachOnlyOnce) {
 }
 
 // Who turns to a far car would else see it where it was long ago.
-TEST_F(Throttle, TheFarthestAreSentNowAndThenThoughTheNearFillTheLine) {
-    for (const int32_t kbps : {28, 300}) {
-        Begin(kbps, 40);
-        std::array<float, 40> last{}, longest{};
-        for (int step = 0; step < 20 * Game::stepsPerSecond; ++step) {
-            const float now = float(step) * Game::stepLength;
-            game->SetSimTime(now);
+TEST_F(Throttle, TheFarthestAreSentNowAndThenButNotAtTheCostOfTheNearest) {
+    constexpr float restart = 10;  // s: the next session's clock begins at 0
+    const struct {
+        int32_t kbps;
+        float longestPause;  // s
+        int nearInFull;      // messages of the nearest two, as many as if nobody were far away
+    } lines[] = {{28, 5, 315}, {300, 1.3f, 1000}};
+    for (const auto& line : lines) {
+        Begin(line.kbps, 40);
+        std::array<float, 40> last{}, pauses{};
+        int nearInFull = 0;
+        for (int step = 0; step < 2 * restart * Game::stepsPerSecond; ++step) {
+            const float time = float(step) * Game::stepLength;
+            const float clock = time < restart ? 1000 + time : time - restart;
+            game->SetSimTime(clock);
             sent.clear();
-            Pass(step % 8 == 0 ? Locations(now) : std::vector<GameEvent>());
-            for (const GameEvent& event : sent)
-                longest[event.slot] =
-                    std::max(longest[event.slot], now - std::exchange(last[event.slot], now));
+            Pass(step % 8 == 0 ? Locations(clock) : std::vector<GameEvent>());
+            for (const GameEvent& event : sent) {
+                pauses[event.slot] =
+                    std::max(pauses[event.slot], time - std::exchange(last[event.slot], time));
+                nearInFull += event.slot <= 2 && event.type < LocationEvent::SimpleLoc;
+            }
         }
-        EXPECT_THAT(std::span(last).subspan(1), Each(Gt(10))) << kbps;
-        EXPECT_LT(*std::ranges::max_element(longest), kbps == 300 ? 1.3f : 6) << kbps;
-        EXPECT_LT(longest[1], 0.5f) << kbps;
+        for (size_t i = 1; i < last.size(); ++i)
+            EXPECT_LT(std::max(pauses[i], 2 * restart - last[i]), line.longestPause)
+                << line.kbps << ", " << i;
+        EXPECT_GE(nearInFull, line.nearInFull) << line.kbps;
     }
 }
 

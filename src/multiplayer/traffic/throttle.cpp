@@ -127,6 +127,7 @@ void NetCommThrottle::BeginPass() {
     // The steps that an overloaded host skips are a part of the time too. It begins anew with each session.
     const double now = game->GetSimTime();
     passTime = float(std::clamp(now - std::exchange(lastPass, now), double(Game::stepLength), 1.0));
+    runTime += passTime;
     immediate.clear(), general.clear(), objects.clear();
     registered.clear(), candidates.clear();
     activeCount = 0;
@@ -220,6 +221,7 @@ int NetCommThrottle::SendBatch(int node, const View& view, int budget) {
         RankSlots(node, view);
         SortObjects(client.objectQueue);
         int fullOnes = std::max(affordable / 2, 1);
+        MoveUpWaiting(node, fullOnes);
         size_t sentObjects = 0;
         for (size_t i = 0; budget > 0 && i < std::max(slotOrder.size(), objectOrder.size()); ++i) {
             if (ThrottleSlot* slot = i < slotOrder.size() ? &slots[size_t(slotOrder[i].slot)] : nullptr;
@@ -235,7 +237,7 @@ int NetCommThrottle::SendBatch(int node, const View& view, int budget) {
 
 int NetCommThrottle::SendLocation(ThrottleSlot& slot, int node, bool full) {
     slot.sent.set(size_t(node));
-    slot.lastSent[size_t(node)] = field::Now();
+    nodes[size_t(node)].lastSent[slot.location->slot] = float(runTime);
     if (full && !slot.packed) PackLocationEvent(slot.packed.emplace(*slot.location));
     if (!full && !slot.compact) slot.compact = MakeCompactLocation(*slot.location);
     return Send(full ? *slot.packed : *slot.compact, node);
@@ -279,17 +281,27 @@ void NetCommThrottle::RankSlots(int node, const View& view) {
         slotOrder.push_back({index, std::isnan(key) ? FLT_MAX : key});
     }
     std::sort(slotOrder.begin(), slotOrder.end(), [](const auto& a, const auto& b) { return a.key < b.key; });
+}
 
-    // The near ones alone may fill the line. In each batch, one that has waited for long goes first: who
-    // turned to a far car would else see it where it was long ago, and be sent what is near there.
+// The near ones alone may fill the line. Who turned to a far car would then see it where it was long ago, and
+// be sent what is near there. So in each batch, one that has waited for long comes right after those that are
+// sent in full: the nearest lose nothing.
+void NetCommThrottle::MoveUpWaiting(int node, int fullOnes) {
     constexpr float patience = 1;  // s
-    const auto getLastSent = [&](const ThrottlePriorityItem& item) {
-        const ThrottleSlot& slot = slots[size_t(item.slot)];
-        return slot.sent[size_t(node)] ? FLT_MAX : slot.lastSent[size_t(node)];
+    const ThrottleNode& client = nodes[size_t(node)];
+    const auto isSent = [&](const ThrottlePriorityItem& item) {
+        return slots[size_t(item.slot)].sent[size_t(node)];
     };
-    const auto waiting = std::ranges::min_element(slotOrder, {}, getLastSent);
-    if (waiting != slotOrder.end() && getLastSent(*waiting) + patience < now)
-        std::rotate(slotOrder.begin(), waiting, waiting + 1);
+    auto place = slotOrder.begin();
+    for (; place != slotOrder.end() && fullOnes > 0; ++place) fullOnes -= !isSent(*place);
+
+    const auto waitsSince = [&](const ThrottlePriorityItem& item) {
+        const float last = client.lastSent[size_t(item.slot)];
+        return last + patience < runTime && !isSent(item) ? last : FLT_MAX;
+    };
+    const auto longest = std::ranges::min_element(place, slotOrder.end(), {}, waitsSince);
+    if (longest != slotOrder.end() && waitsSince(*longest) < FLT_MAX)
+        std::rotate(place, longest, longest + 1);
 }
 
 // The track's own objects first, then the parts of vehicles as those are ranked.

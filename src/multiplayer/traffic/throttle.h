@@ -54,13 +54,13 @@ class NetCommThrottle {
   private:
     struct ThrottleNode {
         bool phase = false, unthrottled = false;
-        float sinceBatch = 0;  // s
-        float carry = 0;       // bytes, negative after overspending
+        float sinceBatch = 0;                              // s
+        float carry = 0;                                   // bytes, negative after overspending
+        std::array<float, VehicleSlot::count> lastSent{};  // `runTime` of each vehicle's last location
         std::vector<GameEvent> generalQueue, objectQueue;
     };
     struct ThrottleSlot {
-        NodeSet sent;                            // who has the stored location
-        std::array<float, maxNodes> lastSent{};  // s, of any location to each node
+        NodeSet sent;  // who has the stored location
         bool inGarage = true;
         int ownerNode = noNode;
         std::optional<GameEvent> location;
@@ -87,12 +87,14 @@ class NetCommThrottle {
     int SendBatch(int node, const View& view, int budget);  // gives what is left of the budget
     void GatherCandidates(float now);
     void RankSlots(int node, const View& view);
+    void MoveUpWaiting(int node, int fullOnes);
     void SortObjects(const std::vector<GameEvent>& queue);
     int SendLocation(ThrottleSlot& slot, int node, bool full);
     [[nodiscard]] Vec3 PredictPosition(int slot, float now) const;
 
     double lastPass = 0;  // s
     float passTime = 0;   // s since the pass before
+    double runTime = 0;   // s of all passes; the simulation's clock restarts with each session
     int32_t totalRate = -1, share = -1;
     int activeCount = 0;
     std::vector<GameEvent> immediate, general, objects;  // of this pass
