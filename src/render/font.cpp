@@ -285,6 +285,9 @@ const Font::Glyph* Font::FindGlyph(char32_t character) const {
         "OoOoOoOoRrRrRrSsSsSsSsTtTtTtUuUuUuUuUuUuWwYyYZzZzZzs";
     if (character >= firstWithout && character - firstWithout < without.size())
         character = char32_t(without[character - firstWithout]);
+    constexpr char32_t firstRomanian = 0x218;  // S and T with a comma below
+    if (character >= firstRomanian && character < firstRomanian + 4)
+        character = char32_t("SsTt"[character - firstRomanian]);
     const bool found = character >= char32_t(firstCharacter) && character < char32_t(characterLimit);
     return found ? &glyphs[size_t(character - firstCharacter)] : nullptr;
 }

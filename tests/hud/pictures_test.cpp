@@ -211,8 +211,8 @@ TEST_F(DrawnHud, WrapsCutsAndExpiresTextsAndLabelsTheNearestFirst) {
     EXPECT_EQ(messageCenter.font->GetTextExtent("Zo\xC3\xAB").width,
               messageCenter.font->GetTextExtent("Zo\xEB").width)
         << "content is written in either encoding";
-    EXPECT_EQ(messageCenter.font->GetTextExtent("Łukasz Dvořák").width,
-              messageCenter.font->GetTextExtent("Lukasz Dvor\xE1k").width)
+    EXPECT_EQ(messageCenter.font->GetTextExtent("Łukasz Dvořák Ionuț").width,
+              messageCenter.font->GetTextExtent("Lukasz Dvor\xE1k Ionut").width)
         << "what the picture lacks stands without its accent";
 
     TextBox box;
