@@ -10,6 +10,19 @@ namespace {
 
 SDL_Window* AsWindow(void* window) { return static_cast<SDL_Window*>(window); }
 
+// What a monitor has for the window's picture below its title and beside the desktop's panels. A picture that
+// shrinks blurs: the frame's thin sides, and a few lines at the bottom, may lie beyond the edge instead.
+Rect GetRoomInFrame(SDL_Window* window, int32_t monitor) {
+    constexpr int unnoticed = 8;  // lines
+    SDL_Rect room{};
+    int top = 0, bottom = 0;
+    SDL_PumpEvents();  // one of them tells how high the title is
+    SDL_GetDisplayUsableBounds(monitor, &room);
+    SDL_GetWindowBordersSize(window, &top, nullptr, &bottom, nullptr);
+    if (room.w <= 0 || room.h <= top + bottom) return GetMonitorRect(monitor);
+    return {room.x, room.y + top, room.x + room.w, room.y + room.h - bottom + unnoticed};
+}
+
 }  // namespace
 
 std::unique_ptr<Window> Window::Create(std::string_view title, const WindowPlacement& placement,
@@ -49,10 +62,15 @@ void Window::Place(const WindowPlacement& placement) {
     SDL_SetWindowFullscreen(handle, 0);
     std::vector<Rect> monitors;
     for (int32_t i = 0; i < SDL_GetNumVideoDisplays(); ++i) monitors.push_back(GetMonitorRect(i));
-    const Rect place = FindWindowPlace(placement, monitors);
+    Rect place = FindWindowPlace(placement, monitors);
     // Over several monitors a frame would push the picture beyond their edges.
-    const int32_t room = GetMonitorRect(placement.monitor).Width();
-    SDL_SetWindowBordered(handle, SDL_bool(room == 0 || place.Width() <= room));
+    const Rect own = GetMonitorRect(placement.monitor);
+    const bool framed = own.Width() == 0 || place.Width() <= own.Width();
+    SDL_SetWindowBordered(handle, SDL_bool(framed));
+    if (framed && placement.windowed && place != own) {
+        for (size_t i = 0; i < monitors.size(); ++i) monitors[i] = GetRoomInFrame(handle, int32_t(i));
+        place = FindWindowPlace(placement, monitors);
+    }
     SDL_SetWindowSize(handle, place.Width(), place.Height());
     SDL_SetWindowPosition(handle, place.left, place.top);
     // The back buffer has its own size, so the monitor's mode can stay.
