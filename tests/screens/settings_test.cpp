@@ -288,7 +288,7 @@ TEST(VideoSettings, ApplyOnlyWhatHasChangedAndResizeTheWindow) {
     EXPECT_TRUE(config->UsePostFX);
 
     menus.Find<Options_CheckBox>(APP_Unique_CheckBox_Config_Video_WidescreenUI).SetChecked(false);
-    step(APP_Unique_SpinBox_Config_Video_Resolution, false);  // the screen's own, which is 4:3
+    step(APP_Unique_SpinBox_Config_Video_Resolution, true);  // the screen's own, the largest, which is 4:3
     menus.Frame();
     EXPECT_TRUE(menus.Find<Options_CheckBox>(APP_Unique_CheckBox_Config_Video_WidescreenUI).IsChecked());
     EXPECT_TRUE(apply());

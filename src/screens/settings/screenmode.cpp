@@ -1,6 +1,7 @@
 #include "screens/settings/screenmode.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "foundation/text.h"
 #include "game/settings/config.h"
@@ -127,8 +128,14 @@ void Options_SpinBoxConfigVideoResolution::Rebuild() {
     constexpr int firstDeepFormat = 7;
     ClearChoices();
     VideoDriver* driver = GetChosenDriver();
-    if (driver) AddWindowSizes(*driver);
-    for (int32_t n = 0; driver && n < driver->GetModeCount(); ++n) {
+    if (!driver) return;
+    AddWindowSizes(*driver);
+    std::vector<int32_t> bySize(size_t(driver->GetModeCount()));
+    std::iota(bySize.begin(), bySize.end(), 0);
+    std::ranges::stable_sort(bySize, {}, [&](int32_t n) {
+        return std::pair(driver->GetMode(n)->width, driver->GetMode(n)->height);
+    });
+    for (const int32_t n : bySize) {
         const VideoMode& mode = *driver->GetMode(n);
         const std::string label = FormatText("%-4d x %-4d %d bit", mode.width, mode.height,
                                              mode.pixelFormat < firstDeepFormat ? 16 : 32);
