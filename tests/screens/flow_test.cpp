@@ -234,14 +234,14 @@ TEST(MenuFlow, WhoSkipsTheMonitorGoesStraightToTheCarAndFromThereToTheMainMenu) 
     }
 }
 
-TEST(MenuFlow, WhoseControllerIsNotThereIsToldInTheCar) {
+TEST(MenuFlow, WhoseControllerOrKeyIsNotThereIsToldInTheCar) {
     GameMenus menus;
     const auto isTold = [&](bool drivesHimself = true) {
         GoToRace(menus);
         if (!drivesHimself) dynMan->GetPlayerSlot()->ToggleAIControl();
         menus.Drive();
         const auto isIt = [](const MessageLine& line) {
-            return line.key.find("plugged in") != line.key.npos;
+            return line.key.find("Settings, Controls") != line.key.npos;
         };
         const bool told = std::ranges::any_of(messageCenter.messages.GetLines(), isIt);
         menus.LeaveSession();
@@ -255,6 +255,8 @@ TEST(MenuFlow, WhoseControllerIsNotThereIsToldInTheCar) {
         const VirtualController wheel({.axes = axes});
         EXPECT_EQ(isTold(), axes == 2);
     }
+    controller->assignments[CC_Brake].current = {};
+    EXPECT_TRUE(isTold()) << "it has no key either";
 }
 
 TEST(MenuFlow, ASpectatorWhoEscapesAutomaticallyStaysUntilHisDriverHasComeAndGone) {

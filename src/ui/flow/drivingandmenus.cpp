@@ -62,14 +62,17 @@ void PrepareInputForDriving() {
 }
 
 // After a wheel was left at home, or a profile came from another machine, no key moves the car. Nor does a
-// pedal that is a device of its own, until it is assigned.
+// pedal that is a device of its own, until it is assigned, nor a control whose key was given up with Escape.
 void TellOfMissingController() {
     for (const int32_t control : {CC_Throttle, CC_Brake, CC_SteerLeft, CC_SteerRight}) {
-        if (hwInput->IsPluggedIn(controller->assignments[size_t(control)].current)) continue;
+        const ControlAssignment& assignment = controller->assignments[size_t(control)].current;
+        const bool assigned = assignment.IsKey() || assignment.IsOnJoystick();
+        if (assigned && hwInput->IsPluggedIn(assignment)) continue;
         return AddMessageCenterMessage(
             TranslateText(GetControlName(control)) + ": " +
-            TranslateText("its controller or pedal is not plugged in. Choose another, or a key, under "
-                          "Settings, Controls"));
+            TranslateText(assigned ? "its controller or pedal is not plugged in. Choose another, or a key, "
+                                     "under Settings, Controls"
+                                   : "it has no key. Choose one under Settings, Controls"));
     }
 }
 
