@@ -24,7 +24,9 @@ TEST(SoundFile, SetsSamplesRangesAndEffects) {
     root.Write(
         "car.sfx",
         "VS_OUTSIDE_TIRE_SCRUB=0.5, a\\scrub.wav\nvs_outside_tire_scrub_fr=other.wav // keeps the gain\n"
-        "VS_INSIDE_HORN = no.wav\nEngRPM=(7,1,2,3)\nEngRPMPower=(2.6, 100, 200, 0)\n"
+        "VS_INSIDE_HORN = no.wav\nVS_INSIDE_WIND_NOISE=0.25,My car\\wind.wav from the left\n"
+        "VS_INSIDE_MIRROR=My car\\motor of the mirror\n"
+        "EngRPM=(7,1,2,3)\nEngRPMPower=(2.6, 100, 200, 0)\n"
         "EngineRPM=2\n{\nMinimumRPM=1000\n\nMaximumRPM=(3000)\nNaturalRPM=2000\n}\n"
         "EngRPMCoastInside=(2,10,20,15)\nEngineRPMWrong=1\nEngineLoadBlendInside=(0.6,0.2)\n"
         "TrannyPower2RPMTorqueOutside=(3000,90)\nShiftExp=2\nBrakeBlendSpeeds=(9,6)\nBrakeFadeSpeeds=(30,60)"
@@ -42,6 +44,8 @@ TEST(SoundFile, SetsSamplesRangesAndEffects) {
     EXPECT_EQ(request(outside, SoundSlot::tireScrub + 3), Request("A\\SCRUB.WAV", 0.5f));
     EXPECT_EQ(request(outside, SoundSlot::tireScrub + 1), Request("OTHER.WAV", 0.5f));
     EXPECT_EQ(request(inside, SoundSlot::horn), Request("", 1));
+    EXPECT_EQ(request(inside, SoundSlot::windNoise), Request("MY CAR\\WIND.WAV", 0.25f));
+    EXPECT_EQ(request(inside, SoundSlot::mirror), Request("MY CAR\\MOTOR", 1)) << "what follows is a remark";
     const auto& sets = sound.banks[inside].sets;
     EXPECT_FLOAT_EQ(sets[EngineBank::power].ranges[3].maximum, 200 * radPerSecPerRpmF);
     EXPECT_FLOAT_EQ(sets[EngineBank::coast].ranges[2].GetNaturalRpm(), 15);

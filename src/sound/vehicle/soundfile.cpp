@@ -145,21 +145,26 @@ class Reader {
         ReadBrakes(sound.brakes);
     }
 
-    // "gain, file" or the file alone.
+    // "gain, file" or the file alone. Folders may have blanks, and so may a name that ends in ".wav". The
+    // next blank begins a remark.
     void ReadSlot(std::string_view key, VehicleSound::Side side) {
         const auto isOf = [key](const SlotInfo& slot) {
             return slot.key == key || (key == "TIRE_SCRUB" && slot.key.starts_with(key));
         };
         known = std::ranges::any_of(slots, isOf);
         const char* value = file.Text().c_str() + Key().size() + 1;
-        char name[128];
         float gain = 0;
-        const bool hasGain = std::sscanf(value, "%f, %127s", &gain, name) == 2;
-        if (key.empty() || (!hasGain && std::sscanf(value, "%127s", name) != 1)) return;
+        int gainLength = 0;
+        (void)std::sscanf(value, "%f,%n", &gain, &gainLength);
+        std::string_view name = TrimBlanks(value + gainLength);
+        const size_t extension = name.find(".WAV");
+        const size_t last = extension != name.npos ? extension : StripToFolder(name).size();
+        name = name.substr(0, name.find_first_of(" \t", last));
+        if (key.empty() || name.empty()) return;
         for (size_t i = 0; i < SoundSlot::count; ++i) {
             if (!isOf(slots[i])) continue;
             choice.requests[side][i].fileName = name;
-            if (hasGain) choice.requests[side][i].volume = gain;
+            if (gainLength > 0) choice.requests[side][i].volume = gain;
         }
     }
 
