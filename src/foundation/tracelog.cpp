@@ -4,6 +4,7 @@
 #include <ctime>
 
 #include "foundation/text.h"
+#include "platform/filename.h"
 #include "platform/system.h"
 
 namespace {
@@ -13,10 +14,21 @@ FILE* logFile = nullptr;
 bool opened = false;       // the file has been asked for, whether it could be made or not
 std::string earlyEntries;  // what was logged before that
 
+// In UTF-8, word by word: a name with letters outside of Latin-1 is written so already.
+std::string GetLogLetters(std::string_view text) {
+    std::string letters;
+    for (size_t start = 0, end = 0; start < text.size(); start = end) {
+        end = std::min(text.find_first_of(" \n\"\\", start + 1), text.size());
+        letters += platform::Utf8Text(text.substr(start, end - start));
+    }
+    return letters;
+}
+
 void Append(std::string_view text) {
     const std::lock_guard lock(logLock);
     if (logFile) {
-        std::fwrite(text.data(), 1, text.size(), logFile);
+        const std::string letters = GetLogLetters(text);
+        std::fwrite(letters.data(), 1, letters.size(), logFile);
         std::fflush(logFile);
     } else if (!opened) {
         earlyEntries += text;

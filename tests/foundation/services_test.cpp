@@ -93,11 +93,13 @@ TEST(TraceLog, WritesWhatMattersAndHidesPasswords) {
     TraceLog::Open("", "kelvane trace=2 +Password  \"open sesame\" +x");
     TRACE(2, "entry %d", 7);
     TRACE(3, "too fine");
+    TRACE(1, "\xD6st and \xC4\x8C\xC3\xA1slav");  // the second has a letter outside of Latin-1
     TraceLog::Close();
     const std::string log = folder.Read("trace.txt");
     EXPECT_THAT(log, testing::HasSubstr("before the file"));
     EXPECT_THAT(log, testing::HasSubstr("+Password  ####HIDDEN#### +x"));
     EXPECT_THAT(log, testing::ContainsRegex("\nservices_tes +[0-9]+: entry 7"));
+    EXPECT_THAT(log, testing::HasSubstr("\xC3\x96st and \xC4\x8C\xC3\xA1slav")) << "in UTF-8";
     EXPECT_THAT(log, testing::Not(testing::HasSubstr("too fine")));
     EXPECT_THAT(log, testing::Not(testing::HasSubstr("sesame")));
 }
