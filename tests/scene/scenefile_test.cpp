@@ -5,6 +5,7 @@
 #include "nullscene.h"
 #include "scene/files/scenefilereader.h"
 #include "scene/group.h"
+#include "support/tracecapture.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -200,6 +201,17 @@ TEST(SceneFile, CountsMeshesWhereverTheBraceStands) {
     test.folder.Write("a.scn",
                       "INSTANCE=A\n{\nMESHFILE=A.GMT\nINSTANCE=B {\nMESHFILE=B.GMT\n}\n}\nMESHFILE=C.GMT\n");
     EXPECT_EQ(CountSceneMeshes("a.scn"), 2);
+}
+
+TEST(SceneFile, TellsOfABlockThatNeverEnds) {
+    const TraceCapture trace;
+    NullScene test;
+    test.folder.Write("whole.scn", "VIEW=A {\r\n} // end of A");  // without a last line feed
+    test.folder.Write("open.scn", "\nVIEW=A {\n\nVIEW=B {\n}\n");
+    EXPECT_EQ(0, test.scene.InitFromFile("whole.scn", 0));
+    EXPECT_EQ(0, test.scene.InitFromFile("open.scn", 0));
+    EXPECT_THAT(trace.Lines(),
+                ElementsAre(HasSubstr("missing in the block that begins here (open.scn, line 2)")));
 }
 
 TEST(SceneFile, RefusesEndlessNesting) {

@@ -56,9 +56,11 @@ int ReadBlock(SceneFileReader& reader, Read read) {
         return -1;
     }
     ++reader.openBlocks;
+    const int firstLine = reader.LineNumber();
     int result = 0;
     while (result == 0) {
         const SceneFileReader::Kind kind = reader.ReadLine();
+        if (kind == SceneFileReader::endOfFile && reader.openBlocks == 1) reader.ReportOpenBlock(firstLine);
         if (kind == SceneFileReader::blockEnd || kind == SceneFileReader::endOfFile) break;
         if (kind == SceneFileReader::empty) continue;
         result = read();

@@ -5,6 +5,7 @@
 #include "foundation/masmanager.h"
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
+#include "foundation/tracelog.h"
 #include "foundation/unknownkey.h"
 #include "render/textures/missingfiles.h"
 
@@ -57,6 +58,15 @@ void SceneFileReader::ReportUnknownKeys() const {
         if (line[i] == '=' && std::ranges::count(known, start) == 0)
             ReportUnknownKey(original, lineNumber, std::string_view(line).substr(start, i - start));
     }
+}
+
+void SceneFileReader::ReportOpenBlock(int firstLine) const {
+    const std::string original(MissingFiles::GetOriginal(fileName));
+    const std::string_view last = std::string_view(data).substr(data.rfind('\n') + 1);
+    const bool lacksLineFeedOnly = TrimBlanks(last.substr(0, last.find("//"))).ends_with('}');
+    if (!original.empty() && !lacksLineFeedOnly)
+        TRACE(1, "A \"}\" is missing in the block that begins here (%s, line %d)", original.c_str(),
+              firstLine);
 }
 
 void SceneFileReader::SkipBlock() {
