@@ -8,6 +8,7 @@
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/opponentfield.h"
+#include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "game/dynman.h"
 #include "game/game.h"
@@ -148,6 +149,23 @@ TEST_F(Catalogue, AVehicleFindsItsFilesInAnArchiveThatAllShare) {
     Load();
     EXPECT_THAT(List("*", Flags::skipUnlockTest), ElementsAre("loud", "plain"));
     EXPECT_THAT(root.ReadTrace(), testing::Not(HasSubstr("Skipping vehicle")));
+}
+
+TEST_F(Catalogue, AVehicleMayLieInAnArchiveBelowItsMakersFolder) {
+    AddCar("Ace\\gt", "GT");
+    const std::string folder = "Forgeyard\\Vehicles\\Ace\\";
+    const std::string text = root.Read(folder + "gt.veh");
+    ASSERT_TRUE(DeleteFileForced(root.Path() + folder + "gt.veh"));
+    root.Write(folder + "GT 72\\gt.mas", PackArchive({{"gt.veh", text}}, true));
+    root.Write(folder + ".trash\\gt.mas", PackArchive({{"gt.veh", text}}, true));
+    const auto getFolder = [this] {
+        Load();
+        EXPECT_THAT(List("*", Flags::skipUnlockTest), ElementsAre("gt"));
+        return std::string(GetVehicleEntry(0)->GetFolder());
+    };
+    EXPECT_THAT(getFolder(), testing::EndsWith("Ace\\GT 72\\"));
+    root.Write(folder + "gt.veh", text);
+    EXPECT_THAT(getFolder(), testing::EndsWith("Vehicles\\Ace\\")) << "the one further up is the one in use";
 }
 
 TEST_F(Catalogue, AVehicleFindsItsFilesAboveTheFolderThatItNames) {

@@ -1,5 +1,7 @@
 #include "content/catalogue/vehiclecatalogue.h"
 
+#include <set>
+
 #include "content/career/career.h"
 #include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/filterexpression.h"
@@ -45,15 +47,18 @@ std::string GetModFilter() {
     return filter ? std::string(*filter) + "|PACECAR" : "*";
 }
 
-// Each direct subfolder, with the archives in it, then the vehicles folder itself.
+// Those with cars or archives in them, the vehicles folder itself last. A folder comes before those in it, so
+// that an old copy further down does not replace a car. Hidden folders hold what was thrown away.
 std::vector<std::string> ListVehicleFolders() {
     const std::string root = MakePath(Folder::vehicles);
     DirectoryScan scan;
-    scan.Scan("*", root, {.archives = false, .folders = true});
-    std::vector<std::string> folders;
+    for (const char* pattern : {"*.veh", "*.mas"})
+        scan.Scan(pattern, root, {.recursive = true, .append = true, .archives = false});
+    std::set<std::string> below;
     for (const std::string& path : scan)
-        if (!GetPathFileName(path).starts_with('.'))
-            folders.push_back(path.ends_with('\\') ? path : path + '\\');
+        if (path.find("\\.", root.size() - 1) == path.npos) below.emplace(StripToFolder(path));
+    below.erase(root);
+    std::vector<std::string> folders(below.begin(), below.end());
     folders.push_back(root);
     return folders;
 }
@@ -97,19 +102,16 @@ void AddVehicle(const std::string& path, std::string_view filter, Entries& old) 
     vehicles.push_back(std::move(entry));
 }
 
-// The last scan meets every loose file again: one that has lacked something may find it in the archives that
-// are open then.
+// Each with the archives open that it will drive with: its folder's and those above.
 void ScanVehicles(Entries& old) {
     const std::string filter = GetModFilter();
     for (const std::string& folder : ListVehicleFolders()) {
-        const FolderArchives archives(folder);
+        const VehicleArchives archives(folder);
         DirectoryScan scan;
-        scan.Scan("*.veh", folder, {.recursive = true});
+        scan.Scan("*.veh", folder);
         for (const std::string& found : scan) {
             // The folder as it is spelt: there may be another one that differs from it in letter case alone.
             const std::string path = std::string(StripToFolder(found)) + UpperCase(GetPathFileName(found));
-            const auto isHere = [&](const auto& entry) { return TextEqualNoCase(entry->file, path); };
-            if (std::ranges::any_of(vehicles, isHere)) continue;
             if (IsUsableVehicleName(found)) AddVehicle(path, filter, old);
         }
     }
