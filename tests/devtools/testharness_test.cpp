@@ -138,6 +138,15 @@ TEST_F(TireToolTest, ItsAutomatedTestsMakeAFileThatRolls) {
     EXPECT_TRUE(tool.rig.tire.IsLoaded());
 }
 
+TEST_F(TireToolTest, AMisspeltNameDoesNotCostTheTyre) {
+    root.Write("pTool\\small.tgm", SmallTireText());
+    Open("small.tgm");
+    const size_t nodes = tool.model.nodes.size();
+    Open("smal.tgm");
+    EXPECT_GT(nodes, 0u);
+    EXPECT_EQ(tool.model.nodes.size(), nodes);
+}
+
 TEST_F(TireToolTest, SavesIntoTheFileOfALopsidedTyre) {
     const std::string text = SmallTireText();
     root.Write("pTool\\half.tgm", text.substr(0, text.find("[MirrorNodesAbove]")));

@@ -40,6 +40,8 @@ void TireTool::SetUp() {
 
 void TireTool::LoadFile() {
     const std::string path = GetToolFile(fileName);
+    if (!platform::FileExists(path))  // a misspelt name does not cost what is there
+        return ShowErrorBar("Could not open file " + path);
     ReloadTire();
     automatedTestIndex = 0;  // the last file's tests made no table for this one
     if (!model.ReadFile(path)) ShowErrorBar("Could not open file " + path);
