@@ -37,6 +37,12 @@ TEST(ServerConfig, IsWrittenForPeopleAndReadBack) {
     EXPECT_EQ(again.MaxClients, 12);
     for (const char* track : {"Rookmoor", "Larkfield", "Rookmoor"}) EXPECT_EQ(again.TakeNextEvent(), track);
     EXPECT_THAT(rig.ReadTrace(), Not(HasSubstr(".ini, line")));
+
+    config.SetRotation(
+        {"\xD6sterring", "\xC4\x8C\xC3\xA1slav"});  // the second has a letter outside of Latin-1
+    config.WriteConfig();
+    for (const char* line : {"\n\xC3\x96sterring //", "\n\xC4\x8C\xC3\xA1slav //"})
+        EXPECT_THAT(rig.Read(configFile), HasSubstr(line)) << "in UTF-8";
 }
 
 TEST(ServerConfig, RunsASeriesWithoutATrackFilterAndTellsEventsOfOneNameApart) {

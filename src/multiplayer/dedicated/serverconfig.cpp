@@ -9,6 +9,7 @@
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/settings/plrfile.h"
+#include "platform/filename.h"
 
 namespace {
 
@@ -116,8 +117,9 @@ void ServerConfig::WriteConfig() {
             "// Available track list depends on the track filter in the KVN file.\n"
             "// See comments for chat command to load a specific track directly.\n"
             "[TRACKS]");
-        for (const std::string& track : rotation)
-            file.Printf("\n%s //callvote event %s", track.c_str(), GetEventLabel(track).c_str());
+        for (const std::string& track : rotation)  // in the letters of text editors, for names with accents
+            file.Puts("\n" + platform::Utf8Text(track) + " //callvote event " +
+                      platform::Utf8Text(GetEventLabel(track)));
         file.Puts("\n");
     });
     if (!written) TRACE(1, "Cannot write %s", path.c_str());
