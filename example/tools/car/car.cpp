@@ -5,11 +5,10 @@
 #include "car/cards.h"
 #include "car/pictures.h"
 #include "car/portrait.h"
-#include "foundation/smartfile.h"
 #include "foundation/units.h"
+#include "kit/description.h"
 #include "kit/generator.h"
 #include "kit/meshbuilder.h"
-#include "scene/files/scenefilereader.h"
 
 namespace {
 
@@ -65,12 +64,8 @@ struct Shape {
 };
 
 Shape ReadShape(const std::string& fileName) {
-    const std::optional<std::string> text = ReadWholeFile(fileName);
-    if (!text) throw std::runtime_error("cannot read " + fileName);
-    SceneFileReader reader;
-    reader.OpenText(*text);
     Shape shape;
-    while (reader.ReadLine() != SceneFileReader::endOfFile) {
+    ReadDescription(fileName, [&](SceneFileReader& reader) {
         Cut cut;
         PodCut pod;
         WingElement wing;
@@ -87,7 +82,7 @@ Shape ReadShape(const std::string& fileName) {
         reader.ReadFloats("COCKPIT", shape.cockpitMiddle, shape.cockpitHalfLength, shape.cockpitHalfWidth);
         reader.ReadFloats("WHEELS", shape.frontAxle, shape.rearAxle, shape.track);
         reader.ReadFloats("TYRES", shape.radius, shape.frontWidth, shape.rearWidth);
-    }
+    });
     if (shape.name.empty()) throw std::runtime_error(fileName + ": no NAME");
     if (shape.body.size() < 4 || shape.pod.size() < 2)
         throw std::runtime_error(fileName + ": it takes four BODY lines and two POD lines at least");

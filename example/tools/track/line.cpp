@@ -5,8 +5,7 @@
 #include <cmath>
 #include <stdexcept>
 
-#include "foundation/smartfile.h"
-#include "scene/files/scenefilereader.h"
+#include "kit/description.h"
 
 namespace {
 
@@ -61,15 +60,9 @@ void Straighten(std::vector<TrackSample>& places, float TrackSample::*line, floa
 }  // namespace
 
 TrackLine::TrackLine(const std::string& descriptionFile, float spacing) {
-    const std::optional<std::string> text = ReadWholeFile(descriptionFile);
-    if (!text) throw std::runtime_error("cannot read " + descriptionFile);
-    SceneFileReader reader;
-    reader.OpenText(*text);
     std::vector<Vec3> points;
     Vec3 start;
-    for (;;) {
-        const SceneFileReader::Kind kind = reader.ReadLine();
-        if (kind == SceneFileReader::endOfFile) break;
+    ReadDescription(descriptionFile, [&](SceneFileReader& reader) {
         Vec3 point;
         if (reader.ReadFloats("POINT", point.x, point.z, point.y)) points.push_back(point);
         reader.ReadFloats("WIDTH", leftWidth, rightWidth);
@@ -91,8 +84,10 @@ TrackLine::TrackLine(const std::string& descriptionFile, float spacing) {
         if (float distance = 0; reader.ReadFloats("BEND", distance)) bends.push_back(distance);
         if (float distance = 0; reader.ReadFloats("FOOTBRIDGE", distance)) footbridges.push_back(distance);
         if (Spot cone{}; reader.ReadFloats("CONE", cone.distance, cone.toTheRight)) cones.push_back(cone);
-    }
+    });
     if (points.size() < 4) throw std::runtime_error(descriptionFile + ": a track needs four points");
+    if (pitMiddle - pitWidth / 2 < rightWidth)
+        throw std::runtime_error(descriptionFile + ": PITMIDDLE must lie right of the road");
     Interpolate(points, spacing, start);
     if (PitInLine() < PitWallStart() || PitOutLine() > PitWallEnd())
         throw std::runtime_error(descriptionFile + ": the pit lane is too short for its stalls");

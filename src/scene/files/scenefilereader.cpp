@@ -50,14 +50,21 @@ SceneFileReader::Kind SceneFileReader::ReadLine() {
 
 void SceneFileReader::ReportUnknownKeys() const {
     const std::string_view original = MissingFiles::GetOriginal(fileName);
+    if (original.empty()) return;
+    for (const std::string_view key : GetUnknownKeys()) ReportUnknownKey(original, lineNumber, key);
+}
+
+std::vector<std::string_view> SceneFileReader::GetUnknownKeys() const {
+    std::vector<std::string_view> keys;
     bool quoted = false;
-    for (size_t i = 0, start = 0; i < line.size() && !original.empty(); ++i) {
+    for (size_t i = 0, start = 0; i < line.size(); ++i) {
         quoted ^= line[i] == '"';
         if (quoted) continue;
         if (line[i] == ' ') start = i + 1;
         if (line[i] == '=' && std::ranges::count(known, start) == 0)
-            ReportUnknownKey(original, lineNumber, std::string_view(line).substr(start, i - start));
+            keys.push_back(std::string_view(line).substr(start, i - start));
     }
+    return keys;
 }
 
 void SceneFileReader::ReportOpenBlock(int firstLine) const {

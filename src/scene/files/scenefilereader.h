@@ -20,6 +20,7 @@ class SceneFileReader {
     Kind ReadLine();
     // To be called when all that know the line have looked at it.
     void ReportUnknownKeys() const;
+    std::vector<std::string_view> GetUnknownKeys() const;
     // For a block that has not ended with its file. What follows a missing "}" belongs to that block.
     void ReportOpenBlock(int firstLine) const;
     void SkipBlock();  // the rest of a block with the blocks in it
