@@ -104,11 +104,12 @@ TEST_F(Catalogue, ATracksDatabaseMayBeInUtf8) {
 
 TEST_F(Catalogue, MistakesInTheFilesOfAModAreNamedWithTheirLines) {
     AddTrack("A\\Long", "Latitude = 470\nLongitude = -2.5\nRaceLaps = -3\nRaceDate = 31 February");
-    Load("Max Opponents = -5\nTrack Filtr = CUP\nVehicle Filter = LORRY\n");
+    Load("Max Opponents = -5\nTrack Filtr = CUP\nVehicle Filter = LORRY\nSceneOrder\n{\nLong\nLogn\n}\n");
     for (const char* text :
          {"Latitude cannot be 470 (", "Long.gdb, line 3)", "RaceLaps cannot be -3", "RaceDate needs a date",
           "Long.gdb, line 6)", "Max Opponents cannot be -5 (test.kvn, line 2)", "is it \"Track Filter\"?",
-          "No car that can be used has a class of the KVN filter LORRY"})
+          "No car that can be used has a class of the KVN filter LORRY",
+          "SceneOrder names Logn, but the series has no such track (test.kvn, line 8)"})
         EXPECT_THAT(root.ReadTrace(), HasSubstr(text));
     EXPECT_THAT(root.ReadTrace(), testing::Not(HasSubstr("Longitude")));
 }

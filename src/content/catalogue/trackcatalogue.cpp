@@ -1,5 +1,7 @@
 #include "content/catalogue/trackcatalogue.h"
 
+#include <set>
+
 #include "content/catalogue/filterexpression.h"
 #include "content/contentfaults.h"
 #include "foundation/directoryscan.h"
@@ -104,6 +106,18 @@ void SortTracks() {
     SelectTrackByName(playerFile->sceneDescription.current);
 }
 
+// Of the series and its seasons, each once.
+void ReportMissingScenes(const KeyValueNode& series, std::set<std::string, LessNoCase>& told) {
+    for (const auto& child : series.children) {
+        if (TextEqualNoCase(child->name, "Season")) ReportMissingScenes(*child, told);
+        if (!TextEqualNoCase(child->name, "SceneOrder")) continue;
+        for (const auto& scene : child->children)
+            if (FindIndexByName(scene->name) < 0 && told.insert(scene->name).second)
+                TRACE(1, "SceneOrder names %s, but the series has no such track (%s, line %d)",
+                      scene->name.c_str(), playerFile->gameDescription.current.c_str(), scene->line);
+    }
+}
+
 }  // namespace
 
 void BuildTrackCatalogue() {
@@ -123,6 +137,8 @@ void BuildTrackCatalogue() {
     if (tracks.empty())
         TRACE(1, "Number of SCN files found was %d, but those passing KVN filter were %d", scan.Count(), 0);
     SortTracks();
+    std::set<std::string, LessNoCase> told;
+    ReportMissingScenes(contentSettings.root, told);
 }
 
 // --- finding and selecting ------------------------------------------------------------------------
