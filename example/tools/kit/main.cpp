@@ -1,7 +1,9 @@
 #include <cstdio>
 #include <exception>
 
+#include "foundation/smartfile.h"
 #include "kit/generator.h"
+#include "platform/system.h"
 
 int main(int argumentCount, char** arguments) {
     if (argumentCount != 2) {
@@ -9,6 +11,7 @@ int main(int argumentCount, char** arguments) {
         return 2;
     }
     try {
+        MakeDirectoryTree(platform::ProgramPath(arguments[1]));
         MakeContent(arguments[1]);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s: error: %s\n", arguments[0], error.what());
