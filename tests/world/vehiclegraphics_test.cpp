@@ -265,8 +265,10 @@ TEST(LateDriver, SeesInstrumentsFromTheCarsOwnArchive) {
     session.Write(folder + "dials.mas",
                   PackArchive({{needle, session.Read(folder + "WREN_GEAR.TGA")}}, true));
     session.Write(folder + "wren_cockpit.ini",
-                  "TachometerBackground=\"WREN_TACH.TGA\"\nTachometerNeedleMap=\"" + needle + "\"\n");
+                  "TachometerBackground=\"WREN_TACH.TGA\"\nTachometerNeedleMap=\"" + needle +
+                      "\"\nSpeedBackground=\"WREN_SPED\"\n");
     ASSERT_TRUE(session.Load());
+    EXPECT_THAT(session.ReadTrace(), testing::HasSubstr("no texture to draw into \"WREN_SPED\""));
     VehicleGraphics& graphics = *session.Car().graphics;
     graphics.fittings->display.Release();
     ASSERT_FALSE(FindTexture(needle));

@@ -3,6 +3,7 @@
 #include "camera/replay/replayman.h"
 #include "foundation/folderregistry.h"
 #include "foundation/text.h"
+#include "foundation/tracelog.h"
 #include "game/framelock.h"
 #include "game/vehicleslot.h"
 #include "hud/layout/hudlayout.h"
@@ -40,6 +41,13 @@ OwnedTexture FindDialFace(size_t gauge, const std::string& name) {
     return OwnedTexture(face);
 }
 
+// What an instrument has when no file names it may be missing.
+void ReportMissing(const char* kind, const std::string& name, const std::string& usual) {
+    if (!name.empty() && !TextEqualNoCase(name, usual))
+        TRACE(1, "The cockpit finds no %s \"%s\"", kind, name.c_str());
+}
+constexpr const char* surface = "texture to draw into";
+
 }  // namespace
 
 // --- setting up -----------------------------------------------------------------------------------
@@ -61,7 +69,10 @@ void CockpitDisplay::SetUpDials(const CockpitInfo& info) {
         const GaugeInfo& gauge = info.gauges[i];
         auto& [face, needle] = dials[i];
         face = FindDialFace(i, gauge.background);
-        if (!face) continue;
+        if (!face) {
+            ReportMissing(surface, gauge.background, CockpitInfo().gauges[i].background);
+            continue;
+        }
         needle.LoadNeedles(gauge.needleMap, gauge.needlePeakMap);
         needle.Place({RoundToPixel(float(face->width) * gauge.centre[0]),
                       RoundToPixel(float(face->height) * gauge.centre[1])},
@@ -77,12 +88,16 @@ void CockpitDisplay::SetUpReadouts(const CockpitInfo& info, Instance& body) {
         Material* const material = GetMaterialLibrary().FindMaterial(wanted.background, &body, true);
         TextureStage* const stage = material ? material->GetStage(0) : nullptr;
         Texture* const target = IfDrawnInto(stage ? stage->textures : nullptr);
-        if (!target) continue;
+        if (!target) {
+            ReportMissing(surface, wanted.background, CockpitInfo().readouts[i].background);
+            continue;
+        }
         const bool named = wanted.font.find('.') != std::string::npos;
         readouts[i] = {target,
                        LoadFlatFont(named ? wanted.font : wanted.font + ".BMP"),
                        {wanted.scale[0], wanted.scale[1]},
                        wanted.color};
+        if (!readouts[i].font) ReportMissing("font", wanted.font, CockpitInfo().readouts[i].font);
     }
 }
 
