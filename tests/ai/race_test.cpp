@@ -218,6 +218,24 @@ TEST(Racing, WhoIsKnockedIntoThePitLaneDrivesOutAlongIt) {
     EXPECT_EQ(driver.GetState(), DriverState::racing);
 }
 
+TEST(Racing, WhoIsToFollowACarThatIsBehindDoesNotHoldUpTheFieldOnHisWayToThePits) {
+    Race race(1, 3, 9, "Rookmoor");
+    race.Run(30);
+    playerFile->Current().flagRules.SetClamped(FlagRules::fullCourseYellows);
+    steward->ThrowYellow(2);
+    ASSERT_TRUE(race.RunUntil([] { return steward->caution.state == YellowState::pitsOpen; }, 200));
+    VehicleSlot& slot = *trackOrder.SlotAtIndex(1);
+    const VehicleSlot& followed = *trackOrder.GetFollowedSlot(slot);
+    const Waypoint* road = slot.aiDriver->route.Behind();
+    for (int i = 0; i < 10; ++i) road = road->prev;
+    followed.vehicle->SetReferencePose(road->lines[0].orientation, road->position, true);
+    slot.aiDriver->RequestPit();
+    race.Run(0.4);
+    ASSERT_EQ(slot.aiDriver->GetState(), DriverState::yellowReadyForPitLane);
+    ASSERT_LT(slot.scoring->GetFollowDistance(), 0);
+    EXPECT_GT(slot.aiDriver->caps.softSpeedCap, 0.7f * steward->rules.formationSpeed);
+}
+
 TEST(Racing, ADriverStopsBehindTheTeamMateWhoStandsInTheirStall) {
     Race race(1, 3, 3);
     race.Run(20);

@@ -90,6 +90,7 @@ float GetSafetyCarPace();  // m/s
 int64_t CountLapsToGo(const AIDriver& driver);
 void ChooseDryTyresForStint(AIDriver& driver, float laps);
 void FileUpUnderYellow(AIDriver& driver);
+void HeadForPitsUnderYellow(AIDriver& driver);
 void GainPositionUnderYellow(AIDriver& driver);
 void SetFormationLine(AIDriver& driver);
 // Takes the blocking line when a car attacks, and the driver is of that kind.

@@ -100,6 +100,11 @@ float FollowInOrder(AIDriver& driver) {
                                  trackOrder.GetAlongside(*driver.slot));
 }
 
+// Who waits for a car that is still behind leaves it room to come by, and does not hold up everybody else.
+float KeepMoving(const AIDriver& driver, float cap) {
+    return driver.line.drivingLineCount >= 2 ? std::max(cap, 0.75f * FormationSpeed()) : cap;
+}
+
 bool MayLeaveLineFor(const AIDriver& driver, int lineId) {
     return driver.line.currentLine != lineId && !driver.route.IsOffMainPath() &&
            driver.driverClock > driver.line.lineChangeLockout;
@@ -161,11 +166,16 @@ void FileUpUnderYellow(AIDriver& driver) {
     }
     float cap = FollowInOrder(driver);
     if (driver.driverClock < safetyCar.deployTime) cap = std::min(cap, cautionPace * FormationSpeed());
-    if (line.drivingLineCount >= 2) cap = std::max(cap, 0.75f * FormationSpeed());
+    cap = KeepMoving(driver, cap);
     driver.caps.softSpeedCap = cap;
     if (cap > catchingUp * FormationSpeed() || !trackOrder.IsInFirstLine(*driver.slot))
         driver.SetState(DriverState::yellowGainPosition);
     NoticeEndOfCaution(driver);
+}
+
+void HeadForPitsUnderYellow(AIDriver& driver) {
+    const float cap = driver.GetFollowSpeed(trackOrder.GetFollowedSlot(*driver.slot), nullptr);
+    driver.caps.softSpeedCap = driver.route.IsOffMainPath() ? cap : KeepMoving(driver, cap);
 }
 
 void GainPositionUnderYellow(AIDriver& driver) {

@@ -292,7 +292,7 @@ bool AIDriver::HandleRacingState() {
             return false;
         case yellowReadyForPitLane:
             HeadForPits(*this);
-            caps.softSpeedCap = GetFollowSpeed(trackOrder.GetFollowedSlot(*slot), nullptr);
+            HeadForPitsUnderYellow(*this);
             break;
         case yellowLeavingPit:
             if (HasLeftPitSide(*this)) SetState(yellowFileUp);
