@@ -236,6 +236,30 @@ TEST(Racing, WhoIsToFollowACarThatIsBehindDoesNotHoldUpTheFieldOnHisWayToThePits
     EXPECT_GT(slot.aiDriver->caps.softSpeedCap, 0.7f * steward->rules.formationSpeed);
 }
 
+TEST(Racing, TheSafetyCarDoesNotRunIntoThoseWhoQueueInThePitLane) {
+    Race race(1, 3, 9, "Rookmoor");
+    race.Run(30);
+    playerFile->Current().flagRules.SetClamped(FlagRules::fullCourseYellows);
+    steward->ThrowYellow(1);
+    const AIDriver& driver = *dynMan->GetSafetyCar().aiDriver;
+    ASSERT_TRUE(race.RunUntil(
+        [&] { return steward->caution.state == YellowState::lastLap && driver.route.IsOffMainPath(); }, 200));
+
+    const Waypoint* lane = driver.route.Ahead();
+    while ((lane->position - driver.place.position).Length() < 90)
+        lane = AIDriver::NextWaypointOnRoute(driver.route.routeId, *lane);
+    for (const int i : {1, 2}) {  // side by side: there is no way round them
+        race.Slot(i).aiDriver->SetState(DriverState::stopped);
+        race.Car(i).StopMotion();
+        race.Car(i).SetReferencePose(lane->lines[0].orientation,
+                                     lane->position + lane->perpendicular * (i == 1 ? -1.2f : 1.2f), true);
+        race.Car(i).lastImpact = {};
+    }
+    race.hardestKnock = 0;
+    EXPECT_TRUE(race.RunUntil([&] { return driver.place.currentSpeed < 2; }, 15));
+    EXPECT_LT(race.hardestKnock, 4);  // a touch at walking pace
+}
+
 TEST(Racing, ADriverStopsBehindTheTeamMateWhoStandsInTheirStall) {
     Race race(1, 3, 3);
     race.Run(20);

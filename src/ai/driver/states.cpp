@@ -12,7 +12,6 @@
 #include "racecontrol/pits/pitman.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
-#include "racecontrol/trackorder.h"
 #include "racecontrol/vehiclescoring.h"
 #include "ui/options.h"
 #include "vehicle/vehicle.h"
@@ -78,7 +77,6 @@ void GetReadyForPitLane(AIDriver& driver) {
     if (onTrack) driver.aggressionMargin = 4;
     if (!driver.slot->IsSafetyCar()) return;
     driver.caps.softSpeedCap = onTrack ? GetSafetyCarPace() : 1.5f * steward->rules.formationSpeed;
-    if (!onTrack) driver.caps.speedFloor = 0.9f * steward->rules.pitSpeedLimit;
 }
 
 void DrivePitLane(AIDriver& driver) {

@@ -187,7 +187,8 @@ void AIDriver::UpdateTraffic() {
     bool undisturbed = true;
     for (Neighbour& neighbour : traffic.neighbours) undisturbed &= DecideAroundCar(neighbour);
     if (driverClock > traffic.stalking.checkTime) traffic.stalking.stalkTarget = nullptr;
-    if (slot->IsSafetyCar()) caps = ownCaps;
+    // On the track it sets the pace. In the pit lane it queues like everybody else.
+    if (slot->IsSafetyCar() && !route.IsOffMainPath()) caps = ownCaps;
     if (undisturbed) Defend(*this);
 }
 
