@@ -175,7 +175,8 @@ void FileUpUnderYellow(AIDriver& driver) {
 
 void HeadForPitsUnderYellow(AIDriver& driver) {
     const float cap = driver.GetFollowSpeed(trackOrder.GetFollowedSlot(*driver.slot), nullptr);
-    driver.caps.softSpeedCap = driver.route.IsOffMainPath() ? cap : KeepMoving(driver, cap);
+    const bool isAhead = driver.route.IsOffMainPath() || driver.slot->scoring->GetFollowDistance() >= 0;
+    driver.caps.softSpeedCap = isAhead ? cap : KeepMoving(driver, cap);
 }
 
 void GainPositionUnderYellow(AIDriver& driver) {
