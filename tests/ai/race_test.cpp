@@ -236,28 +236,35 @@ TEST(Racing, WhoIsToFollowACarThatIsBehindDoesNotHoldUpTheFieldOnHisWayToThePits
     EXPECT_GT(slot.aiDriver->caps.softSpeedCap, 0.7f * steward->rules.formationSpeed);
 }
 
-TEST(Racing, TheSafetyCarDoesNotRunIntoThoseWhoQueueInThePitLane) {
-    Race race(1, 3, 9, "Rookmoor");
-    race.Run(30);
-    playerFile->Current().flagRules.SetClamped(FlagRules::fullCourseYellows);
+TEST(Racing, TheSafetyCarDoesNotRunIntoWhoStandsInThePitLaneAndGetsPastAllTheSame) {
+    Session session;
+    session.SelectTrack("Rookmoor");
+    session.SetUpRace(2, 9);
+    session.stepsPerFrame = 80;
+    ASSERT_TRUE(session.Load());
+    session.Run(30);
     steward->ThrowYellow(1);
     const AIDriver& driver = *dynMan->GetSafetyCar().aiDriver;
-    ASSERT_TRUE(race.RunUntil(
+    ASSERT_TRUE(session.RunUntil(
         [&] { return steward->caution.state == YellowState::lastLap && driver.route.IsOffMainPath(); }, 200));
 
-    const Waypoint* lane = driver.route.Ahead();
-    while ((lane->position - driver.place.position).Length() < 90)
-        lane = AIDriver::NextWaypointOnRoute(driver.route.routeId, *lane);
-    for (const int i : {1, 2}) {  // side by side: there is no way round them
-        race.Slot(i).aiDriver->SetState(DriverState::stopped);
-        race.Car(i).StopMotion();
-        race.Car(i).SetReferencePose(lane->lines[0].orientation,
-                                     lane->position + lane->perpendicular * (i == 1 ? -1.2f : 1.2f), true);
-        race.Car(i).lastImpact = {};
-    }
-    race.hardestKnock = 0;
-    EXPECT_TRUE(race.RunUntil([&] { return driver.place.currentSpeed < 2; }, 15));
-    EXPECT_LT(race.hardestKnock, 4);  // a touch at walking pace
+    const Waypoint& at = *std::ranges::find_if(aiDatabase->waypoints, [](const Waypoint& waypoint) {
+        return waypoint.inUse && waypoint.branchId == DriverRoute::pitLane && waypoint.lapDistance > 1090;
+    });
+    float hardestKnock = 0;  // m/s
+    for (const int i : {0, 1}) session.Car(i).lastImpact = {};
+    session.beforeStep = [&] {
+        for (const int i : {0, 1}) {  // side by side: there is no way round them
+            Vehicle& parked = session.Car(i);
+            hardestKnock = std::max(hardestKnock, parked.lastImpact.impulse.Length() / parked.mass);
+            parked.StopMotion();
+            parked.SetReferencePose(at.lines[0].orientation,
+                                    at.position + at.perpendicular * (2.4f * i - 1.2f), true);
+        }
+    };
+    // The next caution needs it in its place.
+    EXPECT_TRUE(session.RunUntil([&] { return driver.GetState() == DriverState::waitingOnPitCrew; }, 60));
+    EXPECT_LT(hardestKnock, 4);  // a touch at walking pace
 }
 
 TEST(Racing, ADriverStopsBehindTheTeamMateWhoStandsInTheirStall) {

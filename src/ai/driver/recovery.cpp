@@ -75,9 +75,9 @@ bool IsBeforeOwnStall(const AIDriver& driver) {
     return driver.route.IsApproachingPit() && driver.route.Ahead()->branchId == driver.route.pitPathId;
 }
 
-VehicleSlot::Place GetPlaceOnPath(const AIDriver& driver) {
-    const Waypoint& ahead = *driver.route.Ahead();
-    return {ahead.position, {0, std::atan2(-DirectionAt(ahead).x, -DirectionAt(ahead).z), 0}};
+VehicleSlot::Place GetPlaceOnPath(const Waypoint& waypoint) {
+    const Vec3 direction = DirectionAt(waypoint);
+    return {waypoint.position, {0, std::atan2(-direction.x, -direction.z), 0}};
 }
 
 // False while another car is there.
@@ -92,7 +92,8 @@ bool PutAt(AIDriver& driver, const VehicleSlot::Place& place) {
 // Between busy stalls there is no room to shunt. The crews push the car into its own, or back into the lane.
 bool PushByCrew(AIDriver& driver) {
     return driver.slot->pitState->inPitLane && driver.route.IsOffMainPath() &&
-           PutAt(driver, IsBeforeOwnStall(driver) ? driver.slot->GetPitLocation() : GetPlaceOnPath(driver));
+           PutAt(driver, IsBeforeOwnStall(driver) ? driver.slot->GetPitLocation()
+                                                  : GetPlaceOnPath(*driver.route.Ahead()));
 }
 
 // When a check is due: true if the car is still where it was at the last one, or only grinds along a wall.
@@ -104,10 +105,14 @@ bool HasNotMoved(AIDriver& driver) {
     return (driver.place.position - before).LengthSquared() < least * least;
 }
 
-// A caution lasts until the safety car has led its laps. So when that is stuck, it is put back on its way.
+// A caution lasts until the safety car has led its laps. So when that is stuck, it is put back on its way,
+// beyond a car that does not leave it.
 void KeepSafetyCarGoing(AIDriver& driver) {
-    if (driver.driverClock > driver.recovery.nextStuckCheck && HasNotMoved(driver))
-        PutAt(driver, GetPlaceOnPath(driver));
+    constexpr int farthest = 10;  // waypoints
+    if (driver.driverClock <= driver.recovery.nextStuckCheck || !HasNotMoved(driver)) return;
+    const Waypoint* waypoint = driver.route.Ahead();
+    for (int i = 0; i < farthest && waypoint && !PutAt(driver, GetPlaceOnPath(*waypoint)); ++i)
+        waypoint = AIDriver::NextWaypointOnRoute(driver.route.routeId, *waypoint);
 }
 
 // For the traffic to pass, or for its team-mate to leave.
