@@ -41,9 +41,9 @@ OwnedTexture FindDialFace(size_t gauge, const std::string& name) {
     return OwnedTexture(face);
 }
 
-// What an instrument has when no file names it may be missing.
+// What an instrument has when no file names it may be missing, and without a display everything is.
 void ReportMissing(const char* kind, const std::string& name, const std::string& usual) {
-    if (!name.empty() && !TextEqualNoCase(name, usual))
+    if (!(renderDevice->flags & nullDevice) && !name.empty() && !TextEqualNoCase(name, usual))
         TRACE(1, "The cockpit finds no %s \"%s\"", kind, name.c_str());
 }
 constexpr const char* surface = "texture to draw into";
