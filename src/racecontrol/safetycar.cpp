@@ -34,6 +34,9 @@ void SafetyCar::Update() {
     if (steward->caution.state == YellowState::none && game->GetSessionPhase() != SessionPhase::formationLap)
         SendToPits();
 
+    // Pressed off the pit road it misses the entry's line.
+    if (driver.GetState() == DriverState::waitingOnPitCrew) return SetDeployed(false);
+
     // The safety car also begins in the pit lane: its turn is over only when it comes back there.
     if (driver.route.inPitLane && !wasInPitLane) {
         if (!StaysOut()) SetDeployed(false);

@@ -193,6 +193,8 @@ class VehicleScoring : public SessionScore {
     // --- start, formation and caution ---
     bool CheckStart(bool strict, bool showMessage);  // strict: at the green light, with penalties
     void CheckFormationRules(float step, FormationCheck occasion);
+    // m, with the laps of this caution that lie between: one that is half a lap ahead is not behind.
+    float GetDistanceTo(const VehicleSlot& other) const;
     float GetFollowDistance() const;                  // m to the vehicle that it must follow
     void ShowStayBehind(int32_t target, bool force);  // a slot; negative for the safety car
     void ShowStayBehindThrottled(int32_t target);

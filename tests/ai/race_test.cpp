@@ -324,6 +324,30 @@ TEST(Racing, ACarThatIsWedgedInThePitLaneIsPushedOutAndPitsThatCloseDoNotTurnItA
     EXPECT_TRUE(race.RunUntil([&] { return !pit.inPitLane; }, 30));
 }
 
+TEST(Racing, WhoLeadsAsTheOrderIsFrozenHeadsItAndKeepsHisPaceBesideARival) {
+    Session session;
+    session.SelectTrack("Rookmoor");
+    session.SetUpRace(3, 12);
+    session.stepsPerFrame = 80;
+    ASSERT_TRUE(session.Load());
+    session.HandPlayerToAI();
+    session.Run(45);
+    VehicleSlot &rival = steward->GetLeader(), &leader = session.Slot(steward->GetSlotInPlace(1));
+    const Waypoint& at = *rival.aiDriver->route.Ahead();
+    const auto put = [&](const VehicleSlot& slot, float right, float ahead) {
+        slot.vehicle->SetReferencePose(
+            at.lines[0].orientation, at.position + at.perpendicular * right + DirectionAt(at) * ahead, true);
+        slot.vehicle->SetForwardSpeed(40);
+    };
+    put(rival, -1.5f, 0);
+    put(leader, 1.5f, 0.5f);
+    session.Run(0.025);  // the standings are older
+    steward->ThrowYellow(1);
+    EXPECT_EQ(steward->caution.frozenOrder.entries[0].slot, leader.index);
+    // He takes the caution at the line, 800 m on.
+    EXPECT_TRUE(session.RunUntil([] { return steward->caution.state == YellowState::caution; }, 25));
+}
+
 TEST(Racing, ACautionEndsAlthoughTheSafetyCarHasRunIntoAWall) {
     Session session;
     session.SelectTrack("Rookmoor");
@@ -341,6 +365,78 @@ TEST(Racing, ACautionEndsAlthoughTheSafetyCarHasRunIntoAWall) {
     driver.GetVehicle().StopMotion();
     driver.GetVehicle().SetReferencePose({0, std::atan2(-wall.x, -wall.z), 0}, at.position + wall, true);
     EXPECT_TRUE(session.RunUntil([] { return steward->caution.state == YellowState::none; }, 200));
+}
+
+TEST(Racing, ACautionEndsAlthoughTheSafetyCarHasComeInBesideThePitRoad) {
+    Session session;
+    session.SelectTrack("Rookmoor");
+    session.SetUpRace(2, 12);
+    session.stepsPerFrame = 80;
+    ASSERT_TRUE(session.Load());
+    session.HandPlayerToAI();
+    session.Run(30);
+    steward->ThrowYellow(1);
+    VehicleSlot& car = dynMan->GetSafetyCar();
+    ASSERT_TRUE(session.RunUntil(
+        [&] { return car.aiDriver->route.IsOffMainPath() && steward->caution.state == YellowState::lastLap; },
+        200));
+
+    const Waypoint& beyondLine = *std::ranges::find_if(aiDatabase->waypoints, [](const Waypoint& waypoint) {
+        return waypoint.inUse && waypoint.branchId == DriverRoute::pitLane && waypoint.lapDistance > 1000;
+    });
+    car.vehicle->SetReferencePose(beyondLine.lines[0].orientation, beyondLine.position, true);
+    EXPECT_TRUE(session.RunUntil([] { return steward->caution.state == YellowState::none; }, 90));
+}
+
+class OvalCaution : public Race {
+  public:
+    // All cars are in the queue, and it has closed up.
+    OvalCaution() : Race(1, 4, 12, "Rookmoor") {
+        Run(30);
+        playerFile->Current().flagRules.SetClamped(FlagRules::fullCourseYellows);
+        steward->ThrowYellow(4);
+        if (!RunUntil([] { return trackOrder.first.Count() == 4; }, 100))
+            throw std::runtime_error("no queue");
+        Run(20);
+    }
+};
+
+TEST(Racing, UnderACautionTheLeaderGetsPastThoseWhoHaveComeByHim) {
+    OvalCaution race;
+    const VehicleSlot& leader = *trackOrder.SlotAtIndex(0);
+    const Waypoint* road = trackOrder.SlotAtIndex(3)->aiDriver->route.Behind();
+    for (float way = 0; way < 12; road = road->prev) way += road->prev->segmentLength;
+    const WaypointLine& line = LineOf(*road, LineId::right);
+    leader.vehicle->SetReferencePose(line.orientation, line.point, true);
+    leader.vehicle->SetForwardSpeed(steward->rules.formationSpeed);
+    const auto isAhead = [&](const VehicleSlot* other) {
+        return other != &leader && leader.scoring->GetDistanceTo(*other) > 0;
+    };
+    EXPECT_TRUE(race.RunUntil([&] { return std::ranges::none_of(race.field, isAhead); }, 40));
+    EXPECT_LT(race.hardestKnock, 2);
+}
+
+TEST(Racing, InTheTwoLinesOfARestartNobodyWaitsForACarThatIsALapBehind) {
+    OvalCaution race;
+    const VehicleSlot &leader = *trackOrder.SlotAtIndex(0), &other = *trackOrder.SlotAtIndex(1);
+    trackOrder.twoLines = true;
+    trackOrder.first.Remove(other.index);
+    trackOrder.second.Insert(0, other.index, true);
+    --other.scoring->cautionLaps;
+    race.Run(4);
+    EXPECT_GT(leader.vehicle->GetSpeed(), 0.9f * steward->rules.formationSpeed);
+    EXPECT_GT(other.vehicle->GetSpeed(), 1.1f * steward->rules.formationSpeed);
+}
+
+TEST(Racing, WhoComesOutOfThePitsUnderACautionDoesNotCrossTheQueue) {
+    OvalCaution race;
+    ASSERT_TRUE(race.RunUntil([] { return steward->caution.state == YellowState::pitsOpen; }, 100));
+    const VehicleSlot& slot = *trackOrder.SlotAtIndex(1);
+    slot.aiDriver->RequestPit();
+    ASSERT_TRUE(race.RunUntil([&] { return slot.pitState->inPitLane; }, 60));
+    ASSERT_TRUE(race.RunUntil([&] { return !slot.pitState->inPitLane; }, 90));
+    ASSERT_TRUE(steward->caution.IsYellowShown());
+    EXPECT_EQ(slot.aiDriver->line.currentLine, LineId::right);
 }
 
 TEST(Racing, OnAnOvalAHeapOfCarsSortsItselfOut) {

@@ -15,16 +15,11 @@
 namespace {
 
 constexpr float closeRange = 50;     // m within which the straight distance counts
+constexpr float lostTouch = 100;     // m behind at which nobody waits any more
 constexpr float catchingUp = 1.9f;   // times the formation speed
 constexpr float cautionPace = 0.8f;  // likewise
 
 float FormationSpeed() { return steward->rules.formationSpeed; }
-
-// m along the lap, the shorter way round.
-float LapGap(const VehicleSlot& from, const VehicleSlot& to) {
-    const float gap = to.vehicle->GetTrackDistance() - from.vehicle->GetTrackDistance();
-    return aiDatabase->lap_length > 0 ? std::remainder(gap, aiDatabase->lap_length) : gap;
-}
 
 float StraightGap(const AIDriver& driver, const VehicleSlot& to) {
     return (to.aiDriver->place.position - driver.place.position).Length();
@@ -34,7 +29,7 @@ float StraightGap(const AIDriver& driver, const VehicleSlot& to) {
 // One that has dropped out of the formation is not waited for.
 float SpeedAbreast(const AIDriver& driver, const VehicleSlot& alongside) {
     constexpr float lead = 3, slowest = 0.75f;  // m, of the formation speed
-    const float behind = LapGap(*driver.slot, alongside), pace = FormationSpeed();
+    const float behind = driver.slot->scoring->GetDistanceTo(alongside), pace = FormationSpeed();
     return std::clamp(alongside.aiDriver->place.currentSpeed + (behind + lead) * 0.8f, slowest * pace,
                       pace + std::clamp(behind * 0.5f, 0.0f, pace));
 }
@@ -53,8 +48,8 @@ float SpeedAtHeadOfLine(AIDriver& driver, const VehicleSlot* alongside) {
     }
     if (gap < 20) driver.LowerSpeedCap(pace - (4 - std::max(0.0f, gap) * 0.1f), true);
     // The heads of two lines keep level. That is no reason to drop back from the safety car.
-    if (alongside && !driver.route.IsOffMainPath())
-        gap = std::min(gap, LapGap(*driver.slot, *alongside) + 15);
+    const float level = alongside ? driver.slot->scoring->GetDistanceTo(*alongside) : -lostTouch;
+    if (level > -lostTouch && !driver.route.IsOffMainPath()) gap = std::min(gap, level + 15);
     const bool rolling =
         game->GetSessionPhase() == SessionPhase::formationLap && steward->startType == StartType::rolling;
     return std::min((gap - 10) * 0.2f + pace,
@@ -66,12 +61,6 @@ float SpeedBehind(const AIDriver& driver, const VehicleSlot& leader, float dista
     const float closing = driver.place.currentSpeed - ahead.currentSpeed;
     const float spare = distance - (leader.aiDriver->ownLength + 2);
     return ahead.currentSpeed + (closing < 0 ? spare * 0.2f : (spare - 2 * closing) * 0.4f);
-}
-
-bool HasLostTouch(const VehicleSlot& slot) {
-    constexpr float lostTouch = 100;  // m
-    const VehicleSlot* const followed = trackOrder.GetFollowedSlot(slot);
-    return followed && LapGap(slot, *followed) > lostTouch;
 }
 
 float SpeedInLine(const AIDriver& driver, const VehicleSlot& followed, const VehicleSlot* alongside) {
@@ -87,17 +76,22 @@ float SpeedInLine(const AIDriver& driver, const VehicleSlot& followed, const Veh
 
     // The two lines stay abreast, unless the other one is held up.
     const VehicleSlot* const diagonal = alongside ? trackOrder.GetFollowedSlot(*alongside) : nullptr;
-    if (diagonal && !HasLostTouch(*diagonal)) {
-        distance = LapGap(*driver.slot, *diagonal);
+    const float level = diagonal ? driver.slot->scoring->GetDistanceTo(*diagonal) : -lostTouch;
+    if (level > -lostTouch && diagonal->scoring->GetFollowDistance() < lostTouch) {
+        distance = level;
         if (inPits || (distance >= 0 && distance < closeRange)) distance = StraightGap(driver, *diagonal) + 3;
         speed = std::min(speed, SpeedBehind(driver, *diagonal, distance));
     }
     return std::min(speed, 2 * FormationSpeed());
 }
 
+// In a formation lap the two lines wait for each other. At a restart the lapped cars come up beside the
+// others, who do not wait: one that cannot get past the queue would tear it apart.
 float FollowInOrder(AIDriver& driver) {
+    const bool waits =
+        game->GetSessionPhase() == SessionPhase::formationLap || !trackOrder.IsInFirstLine(*driver.slot);
     return driver.GetFollowSpeed(trackOrder.GetFollowedSlot(*driver.slot),
-                                 trackOrder.GetAlongside(*driver.slot));
+                                 waits ? trackOrder.GetAlongside(*driver.slot) : nullptr);
 }
 
 // Who waits for a car that is still behind leaves it room to come by, and does not hold up everybody else.
@@ -108,6 +102,24 @@ float KeepMoving(const AIDriver& driver, float cap) {
 bool MayLeaveLineFor(const AIDriver& driver, int lineId) {
     return driver.line.currentLine != lineId && !driver.route.IsOffMainPath() &&
            driver.driverClock > driver.line.lineChangeLockout;
+}
+
+// Others are between it and the car that it follows. With a second line on the left there is no way past
+// them.
+bool IsCutOff(const AIDriver& driver) {
+    if (trackOrder.second.Count() > 0) return false;
+    const VehicleSlot* const followed = trackOrder.GetFollowedSlot(*driver.slot);
+    const float gap = driver.slot->scoring->GetFollowDistance();
+    return std::ranges::any_of(driver.traffic.neighbours, [&](const Neighbour& neighbour) {
+        const VehicleSlot* const other = neighbour.neighbourCar;
+        return other && other != followed && !other->IsSafetyCar() && neighbour.neighbourDistance > 0 &&
+               neighbour.neighbourDistance < gap - driver.ownLength;
+    });
+}
+
+// On the left, where nobody queues.
+bool MustGainPosition(const AIDriver& driver, float cap) {
+    return cap > catchingUp * FormationSpeed() || !trackOrder.IsInFirstLine(*driver.slot) || IsCutOff(driver);
 }
 
 // The caution may have ended while the car was in the pits, where no word reached it.
@@ -126,7 +138,7 @@ float GetSafetyCarPace() {
     if (!head || game->GetSessionPhase() != SessionPhase::formationLap) return FormationSpeed();
     float behind = 0;
     for (const VehicleSlot* slot : {head, trackOrder.GetAlongside(*head)}) {
-        const float gap = slot ? LapGap(*slot, dynMan->GetSafetyCar()) : 0;
+        const float gap = slot ? slot->scoring->GetDistanceTo(dynMan->GetSafetyCar()) : 0;
         if (gap < lost) behind = std::max(behind, gap);
     }
     return FormationSpeed() * std::clamp(1 - (behind - close) * 0.01f, slowest, 1.0f);
@@ -168,8 +180,7 @@ void FileUpUnderYellow(AIDriver& driver) {
     if (driver.driverClock < safetyCar.deployTime) cap = std::min(cap, cautionPace * FormationSpeed());
     cap = KeepMoving(driver, cap);
     driver.caps.softSpeedCap = cap;
-    if (cap > catchingUp * FormationSpeed() || !trackOrder.IsInFirstLine(*driver.slot))
-        driver.SetState(DriverState::yellowGainPosition);
+    if (MustGainPosition(driver, cap)) driver.SetState(DriverState::yellowGainPosition);
     NoticeEndOfCaution(driver);
 }
 
@@ -182,8 +193,7 @@ void HeadForPitsUnderYellow(AIDriver& driver) {
 void GainPositionUnderYellow(AIDriver& driver) {
     if (MayLeaveLineFor(driver, LineId::left)) driver.ChangeDrivingLine(LineId::left, 0.005f, false);
     driver.caps.softSpeedCap = std::max(cautionPace * FormationSpeed(), FollowInOrder(driver));
-    if (trackOrder.IsInFirstLine(*driver.slot) && driver.caps.softSpeedCap < catchingUp * FormationSpeed())
-        driver.SetState(DriverState::yellowFileUp);
+    if (!MustGainPosition(driver, driver.caps.softSpeedCap)) driver.SetState(DriverState::yellowFileUp);
     NoticeEndOfCaution(driver);
 }
 

@@ -67,12 +67,10 @@ void OnPitExit(AIDriver& driver) {
 
     // A safety car that is to lead for one lap only knows already that it has to come in again.
     const bool keepsStation = state == formation || state == fileUp || driver.slot->IsSafetyCar();
-    if (!keepsStation && steward->caution.state > YellowState::pending) {
-        driver.SetState(yellowFileUp);
-    } else if (!keepsStation) {
+    if (!keepsStation) {
         if (driver.line.drivingLineCount > 1 && route.Ahead())
             driver.ChangeDrivingLine(route.pitSide > 0 ? LineId::right : LineId::left, 0.005f, true);
-        driver.SetState(racing);
+        driver.SetState(steward->caution.state > YellowState::pending ? yellowFileUp : racing);
     }
     driver.SetRouteId(DriverRoute::mainPath);
     driver.SetPitLaneSpeed(SpeedCaps::noSoftCap);

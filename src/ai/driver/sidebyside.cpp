@@ -53,7 +53,10 @@ bool Encounter::Decide() {
     if (record.alongside && beside > 0.25f * width && beside < 2.75f * width)
         MarkBusySide(SideOf(neighbour.lateralGap));
     if (multiLine) NoteClearance();
-    if (IsOrderFrozen() && !traffic.followTarget &&
+    // Of two who run side by side only one holds station, or both would slow down for each other.
+    const DriverTraffic& theirs = other.traffic;
+    const bool isFollowed = theirs.followTarget == &theirs.opponents[size_t(driver.slot->index)];
+    if (IsOrderFrozen() && !traffic.followTarget && !isFollowed &&
         (relation == Relation::nextToSub || relation == Relation::behind))
         traffic.followTarget = &record;
 

@@ -97,6 +97,12 @@ float SteerRound(AIDriver& driver, const Obstacle& obstacle, float scanDistance,
     return obstacle.speed + (beside > 10 ? 120 : passing * std::min(1.0f, beside * 0.2f));
 }
 
+// The safety car sets the pace. Slowed down by a car that stays on the track, it would be pressed off the pit
+// road and miss the entry's line.
+bool QueuesForPits(const AIDriver& driver, const VehicleSlot* ahead) {
+    return driver.route.IsOffMainPath() && ahead && ahead->aiDriver->route.IsOffMainPath();
+}
+
 }  // namespace
 
 // The nearer one, if the road is wide enough there.
@@ -183,12 +189,13 @@ void AIDriver::UpdateTraffic() {
     traffic.brakingChain = 0;
     if (line.drivingLineCount >= 2) traffic.lastClearances = std::exchange(traffic.clearances, {});
 
-    const SpeedCaps ownCaps = caps;
     bool undisturbed = true;
-    for (Neighbour& neighbour : traffic.neighbours) undisturbed &= DecideAroundCar(neighbour);
+    for (Neighbour& neighbour : traffic.neighbours) {
+        const SpeedCaps ownCaps = caps;
+        undisturbed &= DecideAroundCar(neighbour);
+        if (slot->IsSafetyCar() && !QueuesForPits(*this, neighbour.neighbourCar)) caps = ownCaps;
+    }
     if (driverClock > traffic.stalking.checkTime) traffic.stalking.stalkTarget = nullptr;
-    // On the track it sets the pace. In the pit lane it queues like everybody else.
-    if (slot->IsSafetyCar() && !route.IsOffMainPath()) caps = ownCaps;
     if (undisturbed) Defend(*this);
 }
 

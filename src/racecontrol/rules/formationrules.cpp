@@ -332,10 +332,14 @@ bool VehicleScoring::IsExcusedFromSlowDriving() const {
                                                 vehicle.GetGripAt(*waypoint));
 }
 
+float VehicleScoring::GetDistanceTo(const VehicleSlot& other) const {
+    const std::optional<CarAhead> ahead = Measure(*slot, other);
+    return ahead ? ahead->distance - ahead->ownDistance - float(ahead->lapsGained) * field::LapLength() : 0;
+}
+
 float VehicleScoring::GetFollowDistance() const {
     const VehicleSlot* const followed = trackOrder.Contains(*slot) ? FindSlotToFollow(*slot) : nullptr;
-    const std::optional<CarAhead> ahead = followed ? Measure(*slot, *followed) : std::nullopt;
-    return ahead ? ahead->distance - ahead->ownDistance - float(ahead->lapsGained) * field::LapLength() : 0;
+    return followed ? GetDistanceTo(*followed) : 0;
 }
 
 void VehicleScoring::SetFollowing(bool on) {

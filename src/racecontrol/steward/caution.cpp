@@ -172,6 +172,7 @@ void Steward::AdvanceCaution(const VehicleSlot& head, bool wanted) {
     switch (caution.state) {
         case YellowState::none:
             if (!wanted) return;
+            SortStandings();  // the frozen order begins with who leads now, not a quarter of a second ago
             PostYellowFlag(YellowState::pending, noFileChosen);
             caution.laps = 3;  // until the leader takes it
             caution.luckyDogDone = false;
