@@ -60,6 +60,19 @@ void SetRacePhase(int32_t phase) {
     }
 }
 
+// Who is in the first bend when the others come round to the flag is a lap behind them, not ahead. His first
+// lap begins at the finish line: as if he had crossed the first sector line, where it would begin otherwise.
+void HoldLateStarters() {
+    const VehicleSlot* const head = trackOrder.SlotAtIndex(0);
+    if (!head) return;
+    steward->UpdateLapProgress();
+    const float late = field::GetCautionDistance(*head) - field::LapLength() / 2;
+    for (VehicleSlot& slot : field::Slots())
+        if (slot.scoring->sector == finishLinePoint && slot.scoring->lapDistance > 0 &&
+            !field::IsInPitLane(slot) && field::GetCautionDistance(slot) < late)
+            slot.scoring->sector = sector1Point;
+}
+
 }  // namespace
 
 void RaceStart::Restart() {
@@ -183,6 +196,7 @@ void RaceStart::GiveGreenFlag() {
     field::RemoveMessage(skipHint);
     field::Announce("GreenFlag", "Green Flag!");
     SetRacePhase(RacePhase::started);
+    HoldLateStarters();
     if (VehicleSlot* player = field::Player())
         player->scoring->CheckFormationRules(0, FormationCheck::atGreenFlag);
     game->SetSessionPhase(SessionPhase::green);

@@ -110,6 +110,19 @@ TEST(FormationRules, WhoDawdlesHoldsUpNobodyOnceHeIsAtTheEndOfTheLine) {
     }
 }
 
+TEST(FormationRules, ALapBegunBeforeTheFlagCountsForTheHeadOfTheFieldAndNotForWhoIsALapBehind) {
+    RuleSession session;
+    session.SelectTrack("Rookmoor");
+    ASSERT_NO_FATAL_FAILURE(LoadRollingStart(session, 3));
+    ASSERT_TRUE(session.RunUntil([] { return steward->times.phaseEnd < neverTime; }, 150));
+    steward->times.phaseEnd += 4;  // they cross the line before it
+    session.Put(200, 25);
+    const auto hasCrossedLine = [](const VehicleSlot& slot) { return slot.scoring->lapTiming == lapTimed; };
+    ASSERT_TRUE(session.RunUntil([&] { return std::ranges::all_of(field::Slots(), hasCrossedLine); }, 100));
+    for (const VehicleSlot& slot : field::Slots())
+        EXPECT_EQ(slot.scoring->laps, slot.IsPlayer() ? 0 : 1) << slot.gridNumber;
+}
+
 TEST(FormationRules, WhoDroppedBackHasHisGridPlaceAgainWhenTheLapIsCutShort) {
     RuleSession session;
     playerFile->startingPos.SetClamped(1);
