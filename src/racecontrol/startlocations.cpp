@@ -101,11 +101,12 @@ VehicleSlot::Place MoveBesideRoad(VehicleSlot::Place place) {
     return place;
 }
 
-// A vehicle without a place in the pits is parked far back on the grid, where it is in nobody's way.
+// A vehicle without a place in the pits is parked far back on the grid, where it is in nobody's way: all behind
+// one column, since beside the road the two would stand in each other.
 VehicleSlot::Place OrBehindGrid(const LocationEntry& entry, const VehicleSlot& slot) {
     if (AIDatabase::IsLocationSet(entry)) return ToPlace(entry);
-    return MoveBesideRoad(
-        VehicleSlot::FindGridPlace(dynMan->GetActiveCount() + (slot.IsSafetyCar() ? 0 : 1 + slot.index)));
+    const int32_t row = slot.IsSafetyCar() ? 0 : 1 + slot.index;
+    return MoveBesideRoad(VehicleSlot::FindGridPlace(dynMan->GetActiveCount() + 2 * row));
 }
 
 }  // namespace
