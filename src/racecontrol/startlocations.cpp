@@ -90,12 +90,15 @@ VehicleSlot::Place ContinueColumn(int32_t place) {
 
 // As far along the road, but off it: on the side where there is more room.
 VehicleSlot::Place MoveBesideRoad(VehicleSlot::Place place) {
-    constexpr float clearance = 2;  // m from the middle of the vehicle
+    constexpr float clearance = 2, halfWidth = 1.3f;  // m from the middle of the vehicle
     const Waypoint* at = aiDatabase->ScanNearestWaypoint(place.position, Waypoint::mainPath);
     if (!at) return place;
     const float left = at->wallLeft - at->roadLeft, right = at->wallRight - at->roadRight;
-    const float aside = right >= left ? at->roadRight + std::min(clearance, right / 2)
-                                      : -at->roadLeft - std::min(clearance, left / 2);
+    const auto besideRoad = [&](float road, float wall) {  // in a street the walls stand on the road's edge
+        return std::min(road + std::min(clearance, (wall - road) / 2), wall - halfWidth);
+    };
+    const float aside = right >= left ? besideRoad(at->roadRight, at->wallRight)
+                                      : -besideRoad(at->roadLeft, at->wallLeft);
     place.position += at->perpendicular * (aside - Dot(place.position - at->position, at->perpendicular));
     place.position = PutOnRoad(place.position);
     return place;
