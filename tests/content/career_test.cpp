@@ -10,6 +10,7 @@
 #include "content/career/sessionsimulation.h"
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
+#include "foundation/folderregistry.h"
 #include "foundation/keyvalue.h"
 #include "foundation/text.h"
 #include "game/settings/plrfile.h"
@@ -556,6 +557,55 @@ TEST(CareerSeason, WalksThroughTheSessionsOfItsWeekends) {
     ASSERT_EQ(career.seasons.size(), 2u) << "the finished one stays, the begun one is replaced";
     EXPECT_EQ(career.GetCurrentSeason()->CountActiveOpponents(), 4);
     EXPECT_EQ(career.Money, 5000 - 3 * 500);
+}
+
+TEST(CareerSeason, KeepsItsRulesBesideAnother) {
+    const CareerSession session;
+    GameModeSettings& rules = playerFile->mode[championshipMode];
+    rules.raceLaps.SetClamped(4), rules.raceLength.SetClamped(0.25f),
+        rules.timeScaledWeather.SetClamped(false);
+    session.Enter(2);
+    rules.raceLaps.SetClamped(12), rules.raceLength.SetClamped(1), rules.timeScaledWeather.SetClamped(true);
+    ASSERT_TRUE(career.EnterSeason("Masters", session.Own().ID));
+
+    ASSERT_TRUE(career.SelectSeason("Wren Cup"));
+    EXPECT_EQ(rules.raceLaps, 4);
+    EXPECT_EQ(rules.raceLength, 0.25f);
+    EXPECT_FALSE(rules.timeScaledWeather);
+    ASSERT_TRUE(playerFile->Save());
+    session.Reload();
+    ASSERT_TRUE(career.SelectSeason("Masters"));
+    EXPECT_EQ(rules.raceLaps, 12);
+
+    session.Write("Forgeyard/KVN/other.kvn", "Vehicle Filter = WREN\n");
+    ASSERT_TRUE(game->LoadMod("other"));
+    rules.raceLaps.SetClamped(7);
+    ASSERT_TRUE(game->LoadMod("example"));
+    EXPECT_EQ(rules.raceLaps, 12);
+    career.RemoveSeason(career.GetCurrentSeason());  // as when its car is sold
+    EXPECT_EQ(rules.raceLaps, 4);
+}
+
+TEST(CareerSeason, KeepsItsRulesWhenTheProgramEndsInAReplayOfAnotherSeries) {
+    const CareerSession session;
+    GameModeSettings& rules = playerFile->mode[championshipMode];
+    session.Write("Forgeyard/KVN/other.kvn", session.Read("Forgeyard/KVN/example.kvn"));
+    ASSERT_TRUE(game->LoadMod("other"));
+    rules.raceLaps.SetClamped(12);
+    ASSERT_TRUE(career.EnterSeason("Wren Cup", career.vehicles[0]->ID));
+    ASSERT_TRUE(game->LoadMod("example"));
+    rules.raceLaps.SetClamped(4);
+    ASSERT_TRUE(career.EnterSeason("Wren Cup", career.vehicles[0]->ID));
+    ASSERT_TRUE(playerFile->Save());
+    playerFile->SetGameMode(replayMode);
+    ASSERT_TRUE(game->LoadMod("other"));
+    ASSERT_TRUE(playerFile->Save());
+    FolderRegistry::Get().modName.clear();  // the program ends and begins
+    career.Reset();
+    session.Reload();
+    EXPECT_EQ(playerFile->gameDescription.current, "example.kvn");
+    game->LoadStartMod();
+    EXPECT_EQ(rules.raceLaps, 4);
 }
 
 TEST(CareerSeason, HasADriverOfHisOwnInEachOfManyLikeCars) {

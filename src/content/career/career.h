@@ -121,6 +121,7 @@ class Career : public CareerStatistics, public RememberedChoices {
     int32_t GetCurrentSeasonRaceCount() const;
     SeasonRaceInfo GetCurrentRaceInfo(int race) const;
     void StoreSeasonSettings(const GameModeSettings& settings);
+    void GiveSeasonSettings(GameModeSettings& settings) const;  // as they were stored
     bool StartCurrentSeasonRace();  // false without one; see `CareerSeason::StartRace`
     void RecordCurrentSeasonRace();
     void AdvanceSeasonTo(int32_t nextSession);  // before the game leaves its session for that one

@@ -21,7 +21,11 @@ bool Career::SelectSeason(std::string_view name) {
     const auto found =
         std::ranges::find(seasons, FindSeasonInProgress(name), &std::unique_ptr<CareerSeason>::get);
     if (found == seasons.end()) return false;
+    // Each is run by the rules that it was entered with.
+    GameModeSettings& rules = playerFile->mode[championshipMode];
+    StoreSeasonSettings(rules);
     CurSeasIndex = int32_t(found - seasons.begin());
+    GiveSeasonSettings(rules);
     return true;
 }
 
@@ -30,7 +34,7 @@ bool Career::EnterSeason(std::string_view name, int32_t vehicleID) {
     if (!vehicle) return false;
     auto season = std::make_unique<CareerSeason>();
     season->Create(name, vehicleID, vehicle->File);
-    RemoveSeason(FindSeasonInProgress(season->Name));
+    const CareerSeason* const replaced = FindSeasonInProgress(season->Name);
     for (const SeasonOffer& offer : ListSeasonOffers()) {
         if (!TextEqualNoCase(offer.name, season->Name)) continue;
         if (offer.entryFee != 0) AddMoney(AddSaturating(0, -int64_t(offer.entryFee)));
@@ -38,6 +42,8 @@ bool Career::EnterSeason(std::string_view name, int32_t vehicleID) {
     }
     CurSeasIndex = int32_t(seasons.size());
     seasons.push_back(std::move(season));
+    StoreSeasonSettings(playerFile->mode[championshipMode]);
+    RemoveSeason(replaced);
     return true;
 }
 
@@ -46,8 +52,10 @@ void Career::RemoveSeason(const CareerSeason* season) {
     if (found == seasons.end()) return;
     // The current one stays what it is.
     const auto index = int32_t(found - seasons.begin());
-    if (index <= CurSeasIndex) CurSeasIndex = index == CurSeasIndex ? 0 : CurSeasIndex - 1;
+    const bool wasCurrent = index == CurSeasIndex;
+    if (index <= CurSeasIndex) CurSeasIndex = wasCurrent ? 0 : CurSeasIndex - 1;
     seasons.erase(found);
+    if (wasCurrent) GiveSeasonSettings(playerFile->mode[championshipMode]);
 }
 
 // --- the current season ---------------------------------------------------------------------------
@@ -71,6 +79,10 @@ SeasonRaceInfo Career::GetCurrentRaceInfo(int race) const {
 
 void Career::StoreSeasonSettings(const GameModeSettings& settings) {
     if (CareerSeason* season = GetCurrentSeason()) season->settings.Take(settings, SeasonSettings::current);
+}
+
+void Career::GiveSeasonSettings(GameModeSettings& settings) const {
+    if (const CareerSeason* season = GetCurrentSeason()) season->settings.GiveTo(settings);
 }
 
 bool Career::StartCurrentSeasonRace() {

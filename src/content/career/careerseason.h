@@ -45,6 +45,7 @@ struct SeasonSettings {
 
     enum Which { current, saved };
     void Take(const GameModeSettings& settings, Which which);
+    void GiveTo(GameModeSettings& settings) const;
     void Write(SmartFile& file) const;
     void ReadLine(CareerReader& reader);
 };

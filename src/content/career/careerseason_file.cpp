@@ -4,7 +4,7 @@
 #include "content/career/careerlines.h"
 #include "content/career/careerseason.h"
 #include "foundation/smartfile.h"
-#include "game/settings/profilesettings.h"
+#include "game/settings/plrfile.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/sessiontypes.h"
 
@@ -90,6 +90,12 @@ void SeasonSettings::Take(const GameModeSettings& settings, Which which) {
     for (size_t i = 0; i < values.size(); ++i) values[i] = std::visit(get, settingKeys[i].setting);
 }
 
+void SeasonSettings::GiveTo(GameModeSettings& settings) const {
+    for (size_t i = 0; i < values.size(); ++i)
+        std::visit([&](auto member) { (settings.*member).Parse(std::to_string(values[i])); },
+                   settingKeys[i].setting);
+}
+
 void SeasonSettings::Write(SmartFile& file) const {
     CareerWriter line(file);
     file.Puts("// Season championship settings (these override the plr file values)\n");
@@ -138,6 +144,7 @@ void CareerSeason::Write(SmartFile& file) const {
 
 bool CareerSeason::Read(CareerReader& reader) {
     bool hasLines = false;
+    settings.Take(playerFile->mode[championshipMode], SeasonSettings::current);  // for what the file lacks
     for (; reader.NextLine(); hasLines = true) {
         if (reader.IsHeader("[PLAYER]")) {
             player.Read(reader);

@@ -14,6 +14,7 @@ void PlayerFile::LoadCareer() {
         career.Load(file);
     else
         career.GrantAllVehicles();
+    career.GiveSeasonSettings(mode[championshipMode]);
 }
 
 bool PlayerFile::SaveCareerStatus() {
