@@ -298,6 +298,19 @@ TEST(CareerMenus, AProgramThatIsClosedOnAPageLeavesThatPage) {
     EXPECT_EQ(playerFile->vehicleFile.current, own);
 }
 
+TEST(CareerMenus, RulesOfASeasonThatIsNotEnteredLeaveTheOthersAlone) {
+    GameMenus menus;
+    EnterWrenCup(menus);
+    const int laps = playerFile->mode[championshipMode].raceLaps;
+    menus.Click("Career");
+    menus.Click(OnRow(menus, App_Selbox_SeasonList, 0));
+    for (const char* button : {"New season", "Start again", "Next"}) menus.Click(button);
+    menus.Spin(APP_SpinBox_GameOpt_CH_RaceLaps, 3);
+    EXPECT_EQ(playerFile->mode[championshipMode].raceLaps, laps + 3);
+    menus.Click("Back");
+    EXPECT_EQ(playerFile->mode[championshipMode].raceLaps, laps);
+}
+
 TEST(CareerMenus, LookingAtASeasonLeavesTheNextRaceAsItWas) {
     GameMenus menus;
     EnterWrenCup(menus);

@@ -159,6 +159,9 @@ int Options_CH_NewSeason::OnClick() {
     return !name.empty() && career.EnterSeason(name, menuState.SelectedSeasonVehicle) ? handled : refused;
 }
 
+// Its rules are those of the season that runs again, unless this one has been entered.
+void Options_CH_NewSeason::Apply() { career.GiveSeasonSettings(playerFile->mode[championshipMode]); }
+
 int Options_CH_ResumeSeason::OnClick() {
     if (game->IsRunning()) return refused;  // the race would take the session's cars off the track
     if (career.StartCurrentSeasonRace()) return handled;

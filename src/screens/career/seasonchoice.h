@@ -49,6 +49,7 @@ class Options_CH_SelectVehicle : public Options_ClickButton {
 class Options_CH_NewSeason : public Options_ClickButton {
   public:
     int OnClick() override;
+    void Apply() override;
 };
 
 class Options_CH_ResumeSeason : public Options_ClickButton {
