@@ -128,6 +128,14 @@ std::string NameInFile(size_t index) {
 
 bool IsPad(std::string_view name) { return name.starts_with(padMark); }
 
+// A number's device in the file. Behind a "|" follows the one that has stood in for it last.
+constexpr char standInMark = '|';
+std::string_view GetOwnDevice(std::string_view meant) { return meant.substr(0, meant.find(standInMark)); }
+bool HasStandIn(std::string_view meant, std::string_view name) {
+    const std::string_view own = GetOwnDevice(meant);
+    return own != meant && name == meant.substr(own.size() + 1);
+}
+
 }  // namespace
 
 // --- which device has which number ----------------------------------------------------------------
@@ -186,12 +194,13 @@ void Controller::FollowDevices() {
 
     // Any pad can stand in for a pad, which has another name by cable than by radio.
     const auto canBeMeant = [&](size_t number, const std::string& name) {
-        const std::string& meant = devices[number].current;
-        return !meant.empty() && (name == meant || (IsPad(name) && IsPad(meant)));
+        const std::string_view meant = devices[number].current, own = GetOwnDevice(meant);
+        if (meant.empty() || name.empty()) return false;
+        return name == own || HasStandIn(meant, name) || (IsPad(name) && IsPad(own));
     };
     // Who steers with a controller and has none of his any more has replaced them, or an update has given
     // them other names. One that has the same axes, none of them pressed, then takes the place of the old
-    // one.
+    // one, until that is back: it may only have been switched off.
     const auto isThere = [&](size_t number) {
         return std::ranges::any_of(present, [&](const auto& name) { return canBeMeant(number, name); });
     };
@@ -201,7 +210,7 @@ void Controller::FollowDevices() {
     const auto getMisfit = [&](size_t number, size_t place) {
         const std::string &meant = devices[number].current, &there = present[place];
         if (meant.empty()) return number == place ? 0 : there.empty() ? 1 : 2;
-        if (meant == there) return 0;
+        if (GetOwnDevice(meant) == there) return 0;
         if (canBeMeant(number, there) || (areReplaced && IsAtRest(number, place))) return 1;
         return there.empty() ? 2 : 4;
     };
@@ -225,8 +234,13 @@ void Controller::FollowDevices() {
     // Only when all are there: with the wheel's base switched off, the pedals may have its number.
     used = GetUsedNumbers();
     if (std::ranges::all_of(used, [&](size_t number) { return IsAtRest(number, number); }))
-        for (const size_t number : used)
-            if (areReplaced || devices[number].current.empty()) devices[number].Set(NameInFile(number));
+        for (const size_t number : used) {
+            const std::string own(GetOwnDevice(devices[number].current));
+            if (own.empty())
+                devices[number].Set(NameInFile(number));
+            else if (areReplaced)
+                devices[number].Set(own + standInMark + NameInFile(number));
+        }
 }
 
 // --- files ----------------------------------------------------------------------------------------

@@ -156,7 +156,8 @@ TEST_F(Evenings, ANewWheelTakesThePlaceOfTheOldOneIfItDrivesAlike) {
         {{pedals}, ","},
         {{box}, ","},
         {{box, alike}, "New Wheel,New Wheel"},
-        {{pressed}, "New Wheel,New Wheel"}};  // a foot on the pedal
+        {{pressed}, "New Wheel,New Wheel"},  // a foot on the pedal
+        {{wheel, alike}, "Wheel,Wheel"}};    // it had only been switched off
     for (const auto& [list, drivers] : evenings) {
         Begin(list);
         EXPECT_EQ(GetDrivers(), drivers) << list[0].name;
