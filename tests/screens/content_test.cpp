@@ -171,6 +171,15 @@ TEST(ChoosingACar, TheTreeHandsItsTeamToTheListWhichCommitsOnLeaving) {
     ClickRow(menus, carList, "#8 Larkfield Works");
     menus.Click("Back");
     EXPECT_EQ(ChosenCar(), "#8 Larkfield Works");
+
+    menus.GoTo("CAR_TREE");
+    for (const std::string_view team : {"Linnet Engineering", "Larkfield Works"}) {
+        const std::vector<std::string> rows = GetOutline(menus, teamTree);
+        const auto row = std::ranges::find_if(rows, [&](auto& each) { return each.find(team) != each.npos; });
+        ClickItem(menus, teamTree, int(row - rows.begin()));
+    }
+    menus.Click("Back");
+    EXPECT_EQ(ChosenCar(), "#8 Larkfield Works") << "he has only looked at another team's";
 }
 
 TEST(ChoosingACar, ClassesAndOwnershipNarrowTheBrowsers) {

@@ -38,20 +38,20 @@ void Options_VehicleList::FillList() {
 
     const std::string picked = std::exchange(menuState.AltPickedVehicleFile, {});
     const VehicleEntry* wanted = picked.empty() ? GetCurrentVehicleEntry() : FindVehicleEntry(picked);
-    int wantedRow = 0;
-    bool hasOwn = false;
+    int wantedRow = -1, ownRow = -1;
     ClearItems();
     files.clear();
     for (int i = 0; const VehicleEntry* vehicle = filteredVehicles.GetEntry(i); ++i) {
         AddItem(vehicle->description);
         files.push_back(vehicle->file);
         if (vehicle == wanted) wantedRow = i;
-        hasOwn |= TextEqualNoCase(vehicle->file, shownVehicle);
+        if (TextEqualNoCase(vehicle->file, shownVehicle)) ownRow = i;
     }
     // Another team's, or one whose own car somebody else drives: he takes what is shown.
-    chosen |= !picked.empty() || !hasOwn;
+    chosen |= !picked.empty() || ownRow < 0;
     menuState.PreviewVehicleFile.clear();
-    SelectIndex(wantedRow);
+    // Who has looked at another team's comes back to his own.
+    SelectIndex(wantedRow >= 0 ? wantedRow : std::max(ownRow, 0));
     MakeSelectionCurrent();
 }
 
