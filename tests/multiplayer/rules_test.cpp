@@ -252,10 +252,12 @@ TEST_F(Rules, AnAdministratorOverrulesAsTheSettingsSay) {
     ann->Say("/vote no");
     EXPECT_EQ(dedicatedServer->votes.Describe(), "No vote in progress");
 
-    // A batch file's calls come together, and a new session or event doesn't end those that follow it.
+    // A batch file's calls come together, and a new session or event doesn't end those that follow it. They
+    // are not sent: now and then the first would arrive a step before the others.
     const auto callTogether = [&](const Lines& calls) {
+        const StepLock sameStep;
         for (const std::string& call : calls)
-            ann->Send(systemEvent, SystemEvent::ChatMsg, "/callvote " + call);
+            EXPECT_TRUE(dedicatedServer->HandleChatCommand("/callvote " + call, ann->info.name, ann->Id()));
     };
     callTogether({"nextsession", "addai", "kick Tom", "addai"});
     EXPECT_TRUE(tom->Await(systemEvent, SystemEvent::ClientKick));
