@@ -73,8 +73,9 @@ void Window::Place(const WindowPlacement& placement) {
     }
     SDL_SetWindowSize(handle, place.Width(), place.Height());
     SDL_SetWindowPosition(handle, place.left, place.top);
-    // The back buffer has its own size, so the monitor's mode can stay.
-    if (!placement.windowed) SDL_SetWindowFullscreen(handle, SDL_WINDOW_FULLSCREEN_DESKTOP);
+    // The back buffer has its own size, so the monitor's mode can stay. A window as large as its monitor covers
+    // it too: with a frame its last lines would lie below the edge, or behind a panel.
+    if (!placement.windowed || place == own) SDL_SetWindowFullscreen(handle, SDL_WINDOW_FULLSCREEN_DESKTOP);
 }
 
 void Window::Show() {
