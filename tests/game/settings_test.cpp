@@ -56,12 +56,12 @@ TEST(Settings, SavesAllItReadsAndKeepsTheOldFileWhenItCannot) {
     entries.laps.SetClamped(500);
     entries.speed.SetClamped(0.0001234f);
     entries.rain.SetClamped(true);
-    entries.text.Set("two\nlines \"// not\" a comment");
+    entries.text.Set("zw\xF6lf\nlines \"// not\" a comment");
     ASSERT_TRUE(entries.list.Save("a.ini", "[SECTION]\n"));
     const std::string first = folder.Read("a.ini");
     EXPECT_EQ(first,
               "//[[gT1.002]]\n[SECTION]\n\n[ GROUP ]\nLaps=\"100\" // Race laps\nSpeed=\"0.0001234000\"\n"
-              "Rain=\"1\"\nText=\"two lines '// not\" a comment\"\n");
+              "Rain=\"1\"\nText=\"zw\xC3\xB6lf lines '// not\" a comment\"\n");
 
     Entries again;
     SmartFile file;

@@ -6,6 +6,7 @@
 #include "foundation/smartfile.h"
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "platform/filename.h"
 
 namespace {
 
@@ -53,9 +54,10 @@ std::string FileText(std::string_view text) {
 
 }  // namespace
 
+// In UTF-8, as text editors expect it: people change names and passwords there.
 void BasePF::WriteValue(SmartFile& file, std::string_view valueText) const {
-    std::string line = key + "=\"" + std::string(valueText) + "\"";
-    if (!comment.empty()) line += " // " + comment;
+    std::string line = key + "=\"" + platform::Utf8Text(valueText) + "\"";
+    if (!comment.empty()) line += " // " + platform::Utf8Text(comment);
     file.Puts(line + "\n");
 }
 
