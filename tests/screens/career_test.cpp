@@ -392,6 +392,14 @@ TEST(CareerMenus, AnUpgradeIsBoughtCountedAndRacedWith) {
     EXPECT_THAT(menus->Find(APP_TextValue_CareerCredits).caption1, StartsWith("3,"));
     menus->Wait(2.2f);
     EXPECT_EQ(menus->Find(APP_TextValue_CareerCredits).caption1, "1,500");
+    menus->GoTo("RESULTS");
+    career.AddMoney(-200);
+    menus->Wait(0.5f);
+    menus->GoTo("UPGRADES");  // while it still counts
+    career.AddMoney(300);
+    menus->Wait(0.1f);
+    EXPECT_EQ(GetGameMessage(), "Credits earned: 300");
+    career.AddMoney(-100);
 
     ASSERT_TRUE(playerFile->Save());
     Restart(menus);

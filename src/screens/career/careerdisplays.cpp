@@ -78,6 +78,14 @@ void Options_TextValueSeason::Update() {
 
 // --- money ----------------------------------------------------------------------------------------
 
+// A count that ended with the last page was announced there, and is not told again.
+void Options_TextValueCareer::OnPageEnter() {
+    Options_Text::OnPageEnter();
+    if (countStart) shown = AddSaturating(*countStart, announced);
+    countStart.reset();
+    announced = 0;
+}
+
 void Options_TextValueCareer::Update() {
     const std::string current = playerFile->GetProfileName() + '\\' + playerFile->gameDescription.current;
     if (std::exchange(owner, current) != current || !career.moneyChanged) shown = career.Money;

@@ -34,16 +34,18 @@ class Options_TextValueSeason : public Options_Text {
 // Counts from the old amount to the new one.
 class Options_TextValueCareer : public Options_Text {
   public:
+    void OnPageEnter() override;
     void Update() override;
 
   private:
     void Count();
 
-    std::string owner;  // profile and mod
-    int32_t shown = 0;
-    std::optional<int32_t> countStart;
-    int64_t announced = 0;
-    float untilTick = 0;  // s
+    // Of all pages together: each goes on from what the player has seen last.
+    static inline std::string owner;  // profile and mod
+    static inline int32_t shown = 0;
+    static inline std::optional<int32_t> countStart;
+    static inline int64_t announced = 0;
+    static inline float untilTick = 0;  // s
 };
 
 // Shown while the career's experience is too little for the current vehicle.
