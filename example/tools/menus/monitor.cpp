@@ -48,7 +48,8 @@ void AddTimingPage(Menus& menus) {
     page.Button(Footer(2).Part(0, 2), "Add AI", "APP_Button_Multiplayer_AddAI")
         .Tip("One more opponent, who stays out of sight in a private practice. Not during a race.");
     page.Button(Footer(2).Part(1, 2), "Remove", "APP_Button_Multiplayer_Kick").Tip("The selected opponent.");
-    page.Button(Footer(4), "Restart the race", "APP_Button_Multiplayer_Restart_Race");
+    page.Button(Footer(4), "Restart the race", "APP_Button_Multiplayer_Restart_Race")
+        .Caption(2, "RESTART_RACE");  // asks first
     page.Button(Footer(6), "Skip to the end", "APP_Button_FinishSession")
         .Tip("The others' remaining laps are simulated. In a race: once yours is over.");
     page.Button(Footer(8), "Next session", "APP_Button_NextSession");
