@@ -277,7 +277,7 @@ TEST_F(Race, RainGrowsFromLightToHeavy) {
 }
 
 TEST_F(Race, ACameraTakesTheListenerAndItsOwnSoundWithIt) {
-    session.Write("Forgeyard\\Sounds\\Ambient\\Hum.wav", ToneFile({3000}));
+    session.Write("Forgeyard\\Sounds\\Ambient\\hums.mas", PackArchive({{"Hum.wav", ToneFile({3000})}}));
     session.Write(cameraFile,
                   "StaticCam=A\n{\nSoundName=\"Hum.wav\"\nSoundParams=(1,1,1)\nListenerPos=(1,2,3)\n"
                   "ListenerVol=0.5\nActivationRadius=10\n}\n");

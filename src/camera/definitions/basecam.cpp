@@ -5,6 +5,8 @@
 #include "camera/definitions/cameraentry.h"
 #include "foundation/folderregistry.h"
 #include "scene/scene.h"
+#include "sound/ambientsound.h"
+#include "sound/samplefiles.h"
 #include "sound/soundsystem.h"
 
 namespace {
@@ -42,6 +44,8 @@ oxaBaseCam::oxaBaseCam() {
 
 void oxaBaseCam::StartSound() {
     if (sound.name.empty() || running.sound || !soundSystem) return;
+    SampleFolders folders;
+    AddAmbientFolders(folders);
     const SoundRequest request{MakePath(Folder::sounds, "Ambient\\" + sound.name), sound.volume};
     running.sound = soundSystem->CreateSound(request, sound.loop, sound.flags);
     if (running.sound && running.sound->Load() != 0) StopSound();
