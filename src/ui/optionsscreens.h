@@ -90,7 +90,7 @@ class Options_Screens : public MenuResources {
     // Applies the shown page first. The new one is entered before it is next updated or drawn.
     bool ShowPage(Options_Page* page, bool remember = true);
     bool GoToPage(std::string_view name);
-    void GoBack();
+    bool GoBack();  // false when the way back is forgotten
     void PushLayer(Options_Layer& layer);
     Options_Layer* PopLayer();  // the last one stays
     void RemoveLayerFromStack(const Options_Layer& layer);

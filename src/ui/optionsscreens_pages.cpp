@@ -40,8 +40,8 @@ bool Options_Screens::GoToPage(std::string_view name) {
     return page && ShowPage(page);
 }
 
-void Options_Screens::GoBack() {
-    if (history.empty()) return;
+bool Options_Screens::GoBack() {
+    if (history.empty()) return false;
     Options_Page* const page = history.back();
     history.pop_back();
     const Options_Layer* const leaving = GetTopLayer();
@@ -49,6 +49,7 @@ void Options_Screens::GoBack() {
     // A dialog would stay to be seen behind a small page.
     if (leaving && leaving != GetTopLayer() && leaving->GetType() == Options_Layer::modal)
         RemoveLayerFromStack(*leaving);
+    return true;
 }
 
 void Options_Screens::KeepOnlyDuePages() {

@@ -401,6 +401,10 @@ TEST_F(NetworkMenus, WhoTurnsFromAJoinedGameToARaceOfHisOwnHasLeftIt) {
     for (const char* way : {"Home", "Host"}) {
         netComm->AutoJoin();
         ASSERT_TRUE(Reaches("CLIENT TEAM SELECT"));
+        for (const char* page : {"Settings", "Controls", "Calibration", "Force feedback", "Display", "Sound",
+                                 "Other", "Video", "HUD"})
+            Click(page);
+        for (int i = 0; i < 9; ++i) Click("Back");
         Click("As a list");
         EXPECT_TRUE(IsNetworkGame()) << "he still chooses a car for it";
         Click(way);

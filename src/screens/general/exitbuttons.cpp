@@ -4,6 +4,7 @@
 #include "game/settings/plrfile.h"
 #include "input/controls.h"
 #include "input/hwinput.h"
+#include "multiplayer/netcomm.h"
 #include "screens/menustate.h"
 #include "ui/menucommands.h"
 #include "ui/menuresult.h"
@@ -38,6 +39,9 @@ void Options_BackToMainButton::UpdateButton() {
 
 int Options_BasicControlNavButton::OnClick() {
     RunCode("Move control to options", this);
+    // A guest who still chooses his car goes back to that: the main page would take him off the server.
+    const bool choosesCar = !game->IsRunning() && IsNetworkGame();
+    if (choosesCar && (screens->GoBack() || GoToPage("CLIENT TEAM SELECT"))) return refused;
     if (!game->IsRunning()) return handled;
     if (game->GameMode() != replayMode || !GoToPage("MONITORPAGE")) ShowSessionPage();
     return refused;
