@@ -202,6 +202,7 @@ TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
     EXPECT_EQ(playerFile->sceneDescription.current, "Larkfield");
     ASSERT_TRUE(IsInSession() && replayMan->replayLoaded) << ReadTrace();
     EXPECT_EQ(Page(), "MONITOR MAXIMIZED");
+    EXPECT_EQ(GetGameMessage(), "") << "it is loaded";
     const Options_BaseGizmo& play = Find(APP_Button_ReplayPlay);
     EXPECT_LT(play.GetColours()[0] >> 24, 50u);
     Wait(1);

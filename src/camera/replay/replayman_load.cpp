@@ -113,6 +113,7 @@ void ReplayMan::LoadForPlayback() {
     if (loadFault.empty()) {
         replayLoaded = viewRequested = true;
         game->SetPaused(true);
+        if (GetGameMessage() == TranslateText("Prepping Replay")) ShowGameMessage("", false);
         return;
     }
     ReportReplayFault("The replay cannot be played:", playbackFile + ": " + loadFault);
