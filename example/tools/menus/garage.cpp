@@ -9,12 +9,12 @@ constexpr std::pair<const char*, const char*> corners[] = {
 
 // The rows' types go without their common beginning. Each shows the compared setup's value beside its own.
 void AddSettings(Page& page, Column& column, std::string_view heading, const std::vector<Row>& rows,
-                 const std::string& part = "") {
+                 const std::string& part = "", int compared = 72) {
     const bool wide = column.columns > 4;
     page.Heading(column.Next(), heading);
     for (const auto& [type, label, tip] : rows)
         page.Spin(column.Next(), "APP_SpinBox_Garage_" + part + type, label, wide ? 220 : 164,
-                  wide ? 120 : 72)
+                  wide ? 120 : compared)
             .Tip(tip);
 }
 
@@ -92,17 +92,21 @@ void AddGeneralPage(Menus& menus) {
     Page& page =
         AddGaragePage(menus, "GARAGE_GENERAL", "Fuel, tyres, wings, brakes, engine and differential");
     Column left{0, 4}, middle{4, 4}, right{8, 4};
+    constexpr int litresAndLaps = 104;
     AddSettings(page, left, "Fuel and stops",
                 {{"FuelLevel", "Starting fuel"},
                  {"NumPitstops", "Pit stops"},
-                 {"PitStopOne", "Fuel at first stop"},
-                 {"PitStopTwo", "At second stop"},
-                 {"PitStopThree", "At third stop"}});
+                 {"PitStopOne", "First stop"},
+                 {"PitStopTwo", "Second stop"},
+                 {"PitStopThree", "Third stop"}},
+                "", litresAndLaps);
     constexpr const char* compounds =
         "Soft: nearly a second a lap faster, but driven hard worn through after 35. Hard: lasts for 100.";
     AddSettings(page, left, "Tyres",
-                {{"FrontTireCompound", "Front", compounds}, {"RearTireCompound", "Rear", compounds}});
-    AddSettings(page, left, "Steering", {{"SteerLock", "Lock", "How far the front wheels turn."}});
+                {{"FrontTireCompound", "Front", compounds}, {"RearTireCompound", "Rear", compounds}}, "",
+                litresAndLaps);
+    AddSettings(page, left, "Steering", {{"SteerLock", "Lock", "How far the front wheels turn."}}, "",
+                litresAndLaps);
     AddSettings(page, middle, "Aerodynamics",
                 {{"FrontWing", "Front wing", "More gives the front more grip at speed."},
                  {"RearWing", "Rear wing", "More is steadier in fast bends and slower on straights."},

@@ -169,7 +169,7 @@ const Style& Look::Push(Button kind, int width, int height) {
 // a step, under the pointer, down pressed, up pressed, disabled, second value pressed.
 const Style& Look::Spin(int width, int field, int second) {
     const int down = width - field, up = width - arrowWidth - 4, value = down + arrowWidth;
-    const std::string name = Sized(second ? "SpinPair" : "Spin", width, field);
+    const std::string name = Sized(second ? "SpinPair" + std::to_string(second) : "Spin", width, field);
     const auto frame = [&](const char* state, const ::Paint& background, const ::Paint& left,
                            const ::Paint& right) {
         return Paint(name + state, width, rowHeight, [&](Picture& picture) {
