@@ -237,15 +237,13 @@ TEST_F(NetworkMenus, WhoJoinsAListedServerDuringARefreshDoesNotGetToTheTypedAddr
     EXPECT_THAT(GetGameMessage(), HasSubstr("Query Running"));
 }
 
-TEST_F(NetworkMenus, AJoinerWhoseHostHasGoneMeanwhileIsToldSoInPlaceOfLoadingTheTrack) {
+TEST_F(NetworkMenus, AJoinerWhoseHostGoesWhileHeChoosesACarIsToldSo) {
     ScriptedHost host;
     Fill(TextInput_Multi_Host_IP_Address, EndpointText(Loopback(host.Port())));
     Click(TextInput_MultiGamePassword);
     Key(ScanCode::enter);
     ASSERT_TRUE(Reaches("CLIENT TEAM SELECT"));
     host->LeaveSession();
-    ASSERT_TRUE(TickUntil([] { return !netComm->IsSessionActive(); }));
-    Click(APP_Button_TeamDriver);
     ASSERT_TRUE(Reaches("AUTOJOIN FAILURE PAGE"));
     EXPECT_FALSE(IsNetworkGame());
 }

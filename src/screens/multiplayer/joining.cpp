@@ -98,7 +98,8 @@ bool JoinChosenServer() {
 
 void FollowJoin() {
     isLeadingOn = false;
-    if (std::exchange(watches, false)) return EnterHostsSession();
+    const bool hostHasGone = wasAdmitted && IsNetworkGame() && !netComm->IsSessionActive();
+    if (std::exchange(watches, false) || hostHasGone) return EnterHostsSession();  // which tells him so
     if (wasAdmitted && !IsNetworkGame()) {
         wasAdmitted = false;
         // A ban, for one, comes to light only when the track has been loaded.
