@@ -1,7 +1,9 @@
 // The whole game as a client of a host that says what the test tells it to.
 #include <gtest/gtest.h>
 
+#include "content/career/career.h"
 #include "content/catalogue/trackcatalogue.h"
+#include "content/catalogue/vehiclecatalogue.h"
 #include "game/events/locationstate.h"
 #include "input/hwinput.h"
 #include "messagemutator.h"
@@ -113,6 +115,29 @@ TEST_F(NetClient, IsToldWhyItCannotJoin) {
     host->SetSessionDesc(full);
     host->AddBan("127.0.0.1");
     expectRefusal("Banned from server.");
+}
+
+// Both had confirmed it while their tracks loaded.
+TEST_F(NetClient, TakesAnotherCarWhereSomebodyElseWasFirstAndCopiesAreForbidden) {
+    career.vehicles.clear();  // else it tells the new car's livery
+    ValidateSelectedSkin();
+    const std::string livery = playerFile->playerLivery.current;
+    for (const bool forbidden : {false, true}) {
+        mpFile->uniqueVehicleCheck.SetClamped(forbidden);
+        host.settings.FillFromLocal();
+        host.Publish();
+        ASSERT_EQ(Join(), NetComm::JoinState::joined);
+        const std::string own = playerFile->vehicleFile.current;
+        ASSERT_TRUE(client.Load());
+        host.info.vehicle.file = StripExtension(GetPathFileName(own));
+        host.net->SetLocalNodeData(AsNetBytes(host.info.Write()));
+        TakeSlot();
+        EXPECT_EQ(client.Slot(5).vehicleFile == own, !forbidden);
+        EXPECT_EQ(playerFile->vehicleFile.current, client.Slot(5).vehicleFile);
+        EXPECT_EQ(playerFile->playerLivery.current == livery, !forbidden);
+        netComm->LeaveSession();
+        client.Unload();
+    }
 }
 
 TEST_F(NetClient, FindsTheHostsSessionAndFieldAndDrivesItsOwnSlot) {

@@ -1,5 +1,6 @@
 // What a player tells the others of himself: his name, his car and its looks, his slot.
 #include "content/career/career.h"
+#include "content/catalogue/filteredvehiclelist.h"
 #include "content/catalogue/nationality.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "foundation/random.h"
@@ -10,6 +11,7 @@
 #include "game/settings/plrfile.h"
 #include "multiplayer/netcomm.h"
 #include "multiplayer/ratecode.h"
+#include "multiplayer/rules/chat.h"
 #include "multiplayer/session/admission.h"
 #include "multiplayer/session/netcommresponse.h"
 #include "multiplayer/session/playertable.h"
@@ -30,6 +32,27 @@ UpgradeCode GetOwnUpgrades(const VehicleEntry& entry) {
     return code;
 }
 
+// Two may confirm the same car while their tracks load. The host gives out the slots one after another: whose
+// turn comes later knows by then what the first drives, and gets another car where copies are forbidden, of
+// the same class if there is one.
+const VehicleEntry& FindFreeVehicle(const VehicleEntry& own) {
+    if (!IsTakenByAnother(own.file)) return own;
+    FilteredVehicleList offered = filteredVehicles;  // menus show the shared one
+    offered.Build(playerFile->GetVehicleFilter(),
+                  FilteredVehicleList::excludeAIOnly | FilteredVehicleList::excludePaceCar);
+    const VehicleEntry* other = offered.GetEntry(0);
+    for (int i = 0; const VehicleEntry* entry = offered.GetEntry(i); ++i)
+        if (entry->GetClassText() == own.GetClassText()) other = entry;
+    if (!other) return own;
+    NetChat::ShowMessage(TranslateText("Somebody else has taken your car. You drive:") + " " +
+                         other->description);
+    game->RunOnMainThread([other] {
+        playerFile->SetVehicle(other->file);
+        ValidateSelectedSkin();  // he would see it painted like the one that he has lost
+    });
+    return *other;
+}
+
 NetPlayerInfo::VehiclePart DescribeOwnVehicle(int slot) {
     NetPlayerInfo::VehiclePart part;
     part.slot = slot;
@@ -38,6 +61,7 @@ NetPlayerInfo::VehiclePart DescribeOwnVehicle(int slot) {
     const VehicleEntry* entry = GetVehicleEntry(FindVehicleIndex(playerFile->vehicleFile.current));
     if (!entry) entry = GetCurrentVehicleEntry();  // the host's mod is not the one that he has chosen from
     if (!entry) return part;
+    entry = &FindFreeVehicle(*entry);
     part.StoreVehicleFileName(entry->file);
     part.upgradeCode = GetOwnUpgrades(*entry);
     return part;
