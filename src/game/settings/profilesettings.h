@@ -32,7 +32,7 @@ struct GameModeSettings {
     PFLong flagRules{prefix + "Flag Rules", 2, 0, 2, "0=none, 1=penalties only, 2=also full-course yellows"};
     PFLong blueFlags{prefix + "BlueFlags", 7, 0, 7, "0-6=how strict, 7=as the track says"};
     PFLong weather{prefix + "Weather", 3, 0, 6,
-                   "0=sun, 1=clouds, 2=rain, 3=default, 4=random, 5=scripted, 6=changing"};
+                   "0=sun, 1=clouds, 2=rain, 3=default, 4=your own plan, 5=scripted, 6=changing"};
     PFBool timeScaledWeather{prefix + "TimeScaledWeather", true, "Weather follows the session's time scale"};
     PFLong raceStartingTime{prefix + "RaceStartingTime", 840, -3, 1439,
                             "Minutes after midnight; -1=as the track says, -2=random daytime, -3=random"};
