@@ -24,8 +24,9 @@ GameEvent MakeSample(float time, const Vec3& position, const Vec3& velocity = {}
 
 GameEvent MakeCompact(const GameEvent& full) {
     GameEvent compact;
-    compact.Init(Delivery::repeated, EventCategory::location, full.time, SimpleTypeOfSpin(0),
-                 simpleLocationSize, full.slot);
+    compact.Init(Delivery::repeated, EventCategory::location, full.time,
+                 SimpleTypeOfSpin(LocationState::Read(full).angularVelocity.y), simpleLocationSize,
+                 full.slot);
     std::ranges::copy(PackSimpleLocation(LocationState::Read(full)), compact.payload.begin());
     return compact;
 }
@@ -112,6 +113,28 @@ TEST(Interpolation, AFarCarHasTheRevsAndWheelsThatGoWithItsSpeed) {
     EXPECT_EQ(standing.wheelSpin[2], 0);
     EXPECT_EQ(standing.acceleration, Vec3());
     EXPECT_EQ(standing.angularVelocity, Vec3());
+}
+
+// A short message tells 1 rad/s at most.
+TEST(Interpolation, ANearCarThatSpinsTurnsOnAsItsLastFullMessageTold) {
+    Session session;
+    ASSERT_TRUE(session.Load());
+    const auto makeSpinning = [](float time, float spin) {
+        LocationState state;
+        state.angularVelocity.y = spin;
+        GameEvent event = MakeSample(time, {});
+        state.Write(event);
+        return event;
+    };
+    const struct {
+        float full, later, after, expected;  // rad/s; s
+    } cases[] = {{3, 3, 0.1f, 3}, {3, 0.5f, 0.1f, 0.5f}, {3, -3, 0.1f, -1}, {0.5f, 3, 0.1f, 1}, {3, 3, 2, 1}};
+    for (const auto& [full, later, after, expected] : cases) {
+        InterpolationState state;
+        ASSERT_TRUE(StoreReceivedState(makeSpinning(1, full), state));
+        ASSERT_TRUE(StoreReceivedState(MakeCompact(makeSpinning(1 + after, later)), state));
+        EXPECT_NEAR(LocationState::Read(state.later).angularVelocity.y, expected, 0.05f) << full << later;
+    }
 }
 
 TEST(Extrapolation, FollowsTheTracksBendsAndStaysOnIt) {

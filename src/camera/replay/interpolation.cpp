@@ -98,7 +98,10 @@ void AssumeRolling(const Vehicle& car, LocationState& state, GameEvent& location
 // goes with its speed, and no acceleration, brakes or steering.
 void CompleteShortMessage(const Vehicle& car, float spin, bool isNear, GameEvent& location) {
     LocationState state = LocationState::Read(location);
-    state.angularVelocity = {0, spin, 0};
+    constexpr float mostTold = 1;  // rad/s
+    const float before = state.angularVelocity.y;
+    const bool spinsOn = isNear && std::fabs(spin) >= mostTold && before * spin > mostTold;
+    state.angularVelocity = {0, spinsOn ? before : spin, 0};
     if (!isNear || state.velocity == Vec3()) state.acceleration = {};
     if (!isNear) AssumeRolling(car, state, location);
     state.Write(location);
