@@ -33,7 +33,7 @@ void LoadLearning(AIDriver& driver) {
     if (!path.empty()) driver.learning.Load(path);
 }
 
-// Everything that one session's driving leaves behind.
+// Clears everything that the driving of one session leaves behind.
 void ForgetDriving(AIDriver& driver) {
     driver.controls = {};
     driver.place = {};
@@ -57,7 +57,8 @@ void ForgetDriving(AIDriver& driver) {
 void MeasureCar(AIDriver& driver) {
     const Vehicle& car = driver.GetVehicle();
     const Vehicle::GraphicsLayout& body = car.graphicsLayout;
-    const float overWheels = (car.extents.left + car.extents.right) / 0.75f;  // open ones stand out
+    // Open wheels stand out of the body, so the car is at least as wide as its wheels.
+    const float overWheels = (car.extents.left + car.extents.right) / 0.75f;
     const float length = std::abs(body.bodyRear - body.bodyFront);
     const float width = std::max(std::abs(body.bodyLeft - body.bodyRight), overWheels);
     if (length > 0 && width > 0) driver.ownLength = length, driver.ownWidth = width;
@@ -80,7 +81,7 @@ void ChooseStartBranch(DriverRoute& route) {
 
 }  // namespace
 
-// While a session is being prepared the clock still shows the end of the last one.
+// Gives 0 while a session is being prepared, since the clock still shows the end of the previous session.
 float GetSessionTime() { return game->IsRunning() ? float(game->GetSimTime()) : 0; }
 
 float SquaredDistanceTo(const AIDriver& driver, const VehicleSlot::Place& place) {
@@ -90,8 +91,8 @@ float SquaredDistanceTo(const AIDriver& driver, const VehicleSlot::Place& place)
 void AIDriver::Restart(bool reload) {
     Expect(HoldsSteps());
     if (slot->index == TrackLearning::learningSlot) AbandonTrackLearning();
-    ClearWaypointOccupancy();  // or the others would go round a car that is in its garage by now
-    route = {};                // its waypoints may be those of another track
+    ClearWaypointOccupancy();  // else the other drivers would avoid this car where it no longer is
+    route = {};                // its pointers may lead to the waypoints of another track
     FindPitPath();
     recovery = {};
     start = {};

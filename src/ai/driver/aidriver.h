@@ -59,12 +59,12 @@ class AIDriver {
     DriverTraffic traffic;
 
     // --- life ---
-    void Restart(bool reload);  // before a session; reloading reads the talent
-    void ResetForSession();     // the car has been put at its starting place
-    void Reset(int path = -1);  // finds itself on that path, or on any
+    void Restart(bool reload);  // before a session; `reload` reads the talent anew
+    void ResetForSession();     // called when the car has been put at its starting place
+    void Reset(int path = -1);  // finds the car on that path; below 0: on any
     void Unload();
 
-    // --- every eighth step, each for all slots before the next ---
+    // --- called every eighth step: each for all slots, then the next for all ---
     void ClearWaypointOccupancy();
     bool UpdatePathPosition();  // false when the driver is stopped or retired
     void RegisterWaypointOccupancy();
@@ -91,19 +91,21 @@ class AIDriver {
     static Waypoint* NextWaypointOnRoute(int routeId, const Waypoint& waypoint);
     static float GetLineOffset(const Waypoint& waypoint, int lineId, float extra = 0);
     float GetBlendedLineOffset(const Waypoint& waypoint, float extra) const;
-    // Without the fastest line it is the current one of a car that the AI drives.
+    // The line that is nearest to the car. When `includeFastest` is false and the AI drives the car, it is
+    // the line that the driver follows.
     int FindClosestLine(bool includeFastest) const;
-    void SetDrivingLine(int lineId);  // at once
-    // Blends over at `rate` a step. Without a `minTime` in s, aggression says when it may change again.
+    void SetDrivingLine(int lineId);  // at once, without a blend
+    // Blends over to the line by the share `rate` in each step. The driver then keeps to it for `minTime` s,
+    // or, when that is not above 0, for a time that depends on its aggression.
     bool ChangeDrivingLine(int lineId, float rate, bool force, float minTime = -1);
     void SetPitLaneSpeed(float limit);
     void LowerSpeedCap(float value, bool hard);
 
     // --- talent ---
     void SetTalentDefaults();
-    void LoadTalent(std::string_view driverName = {});  // none: the slot's current driver
+    void LoadTalent(std::string_view driverName = {});  // empty: the slot's current driver
 
-    // --- pit strategy; a stop below 0 is the next one ---
+    // --- pit strategy; a `stop` below 0 means the next one ---
     void PlanPitStops();
     void AllocatePitStops(int count);
     int32_t GetPlannedPitLap(int stop = -1) const;
@@ -120,7 +122,7 @@ class AIDriver {
     void DelayPlannedStops(int32_t laps);
     bool PrepareStopAtPit();
     void FinishPitStop();
-    bool IsSessionDone() const;  // the run ends at this stop
+    bool IsSessionDone() const;  // whether the driver's run or race ends with its next stop
     void ChooseCompoundSlots();
     int32_t ChooseStartCompound();
     int32_t ChooseCompoundFromWetness();
@@ -128,7 +130,7 @@ class AIDriver {
     // --- chat, display and track learning ---
     void OnChatLine(std::string_view text);
     void SendPendingChat();
-    void SendChat(std::string_view text) const;  // under the driver's name; alone, the player sees it
+    void SendChat(std::string_view text) const;  // under the driver's name, to everybody
     void DrawDebugText(int mode) const;
     bool StartTrackLearning();
     void ReportLearningLap();
@@ -143,14 +145,15 @@ class AIDriver {
     void UpdateSteeringTargets();
     void UpdateLateralTarget();
     void ComputeSteering();
-    void ResetLateralOffset();  // so that the car keeps its place on the road
+    void ResetLateralOffset();  // sets it so that the car keeps its place on the road
     void ChooseStartLine();
     void RaiseAvoidRateScaled(Side side, float rate);
 
     void PlanSpeed();
     void ComputePedals();
     void ApplySpeedError(float error, float accelBand, float fullBrakeBand, float brakeStartBand);
-    float GetFollowSpeed(const VehicleSlot* followed, const VehicleSlot* alongside);  // none: it leads
+    // `followed` is none for a car at the head of its line.
+    float GetFollowSpeed(const VehicleSlot* followed, const VehicleSlot* alongside);
     void UpdatePaceFactor();
 
     void ScanTraffic();
@@ -170,12 +173,12 @@ class AIDriver {
     void HoldOffTrack();
 
   private:
-    bool CheckHold();  // true: no step
+    bool CheckHold();  // true: the driver does nothing in this step
     void PreStep();
     void ScheduleMistakes();
     void SetStateForPhase();
     void HandlePreRaceState();
-    bool HandleRacingState();  // false: the car is held
+    bool HandleRacingState();  // false: the car has to stand still in this step
     void CheckStuck();
     void RecoverFromSpin();
     void ResumeDriving();

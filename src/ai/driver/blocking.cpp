@@ -1,4 +1,4 @@
-// An AI driver blocks the one who attacks him: he takes his blocking line.
+// How an AI driver blocks a car that attacks: it takes its blocking line.
 #include <algorithm>
 #include <cmath>
 
@@ -6,7 +6,7 @@
 
 namespace {
 
-// The one car that sits close behind and has moved out to pass; none in a crowd.
+// The car that follows closely and has moved out to pass; none when other cars are near it.
 const AIDriver* FindAttacker(const AIDriver& driver) {
     float distance = driver.place.alongSegment;
     for (const Waypoint* at = driver.route.Behind()->prev; at && at->prev && at->segmentLength > 0;

@@ -1,5 +1,5 @@
-// What an AI driver does with a car that has broken down: he parks it beside the road, and outside races it
-// is towed in.
+// What an AI driver does with a car that has broken down: the driver parks it beside the road, and outside
+// races it is towed to the pits.
 #include <algorithm>
 #include <optional>
 
@@ -61,7 +61,8 @@ bool IsBrokenDown(const AIDriver& driver) {
            (car.damageState == Vehicle::majorDamage || car.fuel <= emptyTank);
 }
 
-// None while there is no room beside the road, or a car in the way.
+// The side on which the car can leave the road; none while neither has room beside the road and is free of
+// cars.
 std::optional<Side> ChooseSideToPark(const AIDriver& driver) {
     const Waypoint& ahead = *driver.route.Ahead();
     const float position = driver.place.lateralPosition;
@@ -80,7 +81,8 @@ void AimOffRoad(AIDriver& driver, Side side) {
     const bool drifting = DistanceOffRoad(ahead, position) > parkingDistance;
     const auto target = [&](const Waypoint& waypoint) {
         if (drifting) return position + 0.5f * SignOf(side);
-        // The car does not steer straight there: at speed that would end in the wall.
+        // The car moves towards its parking place by half a metre at a time: if it steered straight there at
+        // speed, it would end in the wall.
         constexpr float mostAside = 0.5f;  // m
         const float edge = side == Side::left ? waypoint.roadLeft : waypoint.roadRight;
         return SignOf(side) * std::min(edge + parkingDistance, SignOf(side) * position + mostAside);

@@ -10,7 +10,8 @@
 
 namespace {
 
-// Whatever ends at a quotation mark is a piece, also what stands between two quoted texts.
+// Cuts the line at every quotation mark. So the text between two quoted pieces, such as a space, is a piece
+// as well; only what follows the last mark is left out.
 std::vector<std::string> CutIntoPieces(std::string_view line) {
     std::vector<std::string> pieces;
     for (size_t end; (end = line.find('"')) != std::string_view::npos; line.remove_prefix(end + 1))

@@ -1,4 +1,5 @@
-// Shows the makers of a track what an AI driver sees and does. Main thread: values may be a step apart.
+// Shows the makers of a track what an AI driver sees and does. It runs on the main thread, so the values may
+// come from different steps.
 #include <algorithm>
 
 #include "ai/driver/aidriver.h"
@@ -21,7 +22,7 @@ using Rows = std::vector<std::string>;
 
 int Percent(float share) { return int(share * 100); }
 
-// Between two shares of the screen's height.
+// Darkens the screen between two heights, which are shares of the screen's.
 void DrawBand(float top, float bottom) {
     constexpr uint32_t shade = 0x80000000;
     Polygon* const band = CreatePolygon(Polygon::screen, nullptr, Polygon::alphaBlended);
@@ -101,7 +102,7 @@ Rows DescribePace(const AIDriver& driver) {
                        lateral.avoidRateRight, lateral.rightIncrease)};
 }
 
-// A column for each, as they drive from left to right.
+// Draws a column for each neighbour, in the order in which they drive from left to right.
 void DrawNeighbours(const DriverTraffic& traffic) {
     auto neighbours = traffic.neighbours;
     std::ranges::stable_sort(neighbours, {}, &Neighbour::lateralGap);

@@ -15,7 +15,7 @@ namespace {
 
 std::mutex chatLock;
 
-// By the full name or the surname.
+// Whether the text has the driver's full name or surname in it.
 bool IsAddressed(std::string_view text, std::string_view name) {
     return ContainsNoCase(text, name) || ContainsNoCase(text, name.substr(name.rfind(' ') + 1));
 }
@@ -48,7 +48,7 @@ std::string DriverChat::TakePendingLine() {
     chatCooldown = std::max(chatCooldown - 1, 0);
     if (flags & replying) return chatReply;
     constexpr std::array moods{angry, sorry, taunting, whining,
-                               tauntingAgain};  // in the order of their names
+                               tauntingAgain};  // in the order of `moodNames`
     for (size_t i = 0; i < moods.size(); ++i)
         if (flags & moods[i]) return dialog.Compose(moodNames[i]);
     return {};

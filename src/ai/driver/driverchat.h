@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <string>
 
-// Chat lines come in on the main thread and are answered on the simulation thread: the operations of
-// `AIDriver` and `Feel` take a lock for it.
+// Chat lines come in on the main thread and are answered on the simulation thread, so a lock in
+// driverchat.cpp guards the flags and the reply.
 struct DriverChat {
     enum Flag : int32_t {
         replying = 1,
@@ -17,12 +17,12 @@ struct DriverChat {
         tauntingAgain = 32
     };
 
-    int32_t chatCooldown = 0;  // makes replies to lines that are not meant for the driver rarer
+    int32_t chatCooldown = 0;  // the higher, the more rarely the driver answers lines not meant for it
     int32_t chatFlags = 0;
     std::string chatReply;
     bool devChat = false;                  // report every change of state
-    std::array<std::string, 5> moodNames;  // types of dialogue
+    std::array<std::string, 5> moodNames;  // the "Dialog.ini" type for each mood
 
-    void Feel(Flag mood);  // the driver will say so
+    void Feel(Flag mood);  // the driver will say in the chat what it feels
     std::string TakePendingLine();
 };

@@ -20,16 +20,16 @@ struct PathEstimates {
     float minCornerSpeed = 0;  // m/s
 };
 
-// All in m/s.
+// Speeds in m/s.
 struct SpeedCaps {
     static constexpr float noHardCap = 999999, noSoftCap = 500, lowest = 5;
 
     float hardSpeedCap = FLT_MAX;
-    float softSpeedCap = noSoftCap;  // is braked for gently
+    float softSpeedCap = noSoftCap;  // the driver brakes gently to keep to it
     float pitLaneSpeed = noSoftCap;
-    float speedFloor = lowest;  // of both caps
+    float speedFloor = lowest;  // the hard and the soft cap never go below it
     float followSpeed = 0;      // in formation
-    float speedFloorTime = 0;   // s, until which the formation is let go faster
+    float speedFloorTime = 0;   // s; until then the driver may go faster than its formation
 };
 
 // The result of looking down the road.
@@ -38,15 +38,15 @@ struct SpeedPlan {
     float availableAccel = 0;  // m/s²
     // m/s that the car could be faster and still make every corner; below 0 it has to brake.
     float trackSpeedMargin = 0;
-    float initialDecel = 0, initialEffort = 1;  // m/s² and share of the brakes, where the car is
+    float initialDecel = 0, initialEffort = 1;  // at the car's place: m/s², share of the brakes
     float brakingPointTime = 0;                 // s
     const Waypoint* firstBrakeWaypoint = nullptr;
     double turnSum = 0, turnSumAtTarget = 0;  // above 0 before a right-hand bend
     double cornerSpeedStep = 0;               // m/s
-    bool atSpot = false;                      // has just reached or left its pit spot
+    bool atSpot = false;                      // the car has just reached or left its pit spot
 };
 
-// Keeps the margin from swinging round 0.
+// Keeps the driver's speed margin from swinging round 0.
 struct MarginFilter {
     enum class Mode { damping, braking, off } mode = Mode::off;
     float previousTrackSpeedMargin = 0;
@@ -54,7 +54,7 @@ struct MarginFilter {
     float Filter(float margin);
 };
 
-// The last three steps.
+// The pedals and the grip in the last three steps.
 struct PedalHistory {
     using Ring = std::array<float, 3>;
 
@@ -63,7 +63,7 @@ struct PedalHistory {
     size_t pedalRingIndex = 0;
 
     float SmoothMargin(float margin);
-    void SmoothPedals(DriverControls& controls);  // ends the step
+    void SmoothPedals(DriverControls& controls);  // called at the end of each step
 };
 
 struct PedalControl {
@@ -72,12 +72,12 @@ struct PedalControl {
     float brakeEffort = 1;
     float frontGripMax = 0, rearGripMax = 0;                            // 1: all grip is used
     float understeerUntil = 0, oversteerUntil = 0, slideCheckFrom = 0;  // s
-    float oversteerYaw = 0;                                             // rad/s when that began
+    float oversteerYaw = 0;  // rad/s at which the car turned as it last oversteered
 };
 
 struct DriverPace {
     float speedScale = 1;
-    float paceDrop = 0;  // by which the scale falls every few seconds during a bad spell
+    float paceDrop = 0;  // by which `speedScale` falls every few seconds during a bad spell
     float lightFactor = 1;
 };
 
@@ -85,7 +85,8 @@ struct DriverPace {
 struct DriverMistakes {
     float nextMistakeTime = 0;
     float mistakeWideUntil = -1;
-    float mistakeTimer1 = -1, mistakeTimer2 = -1, mistakeTimer3 = -1;  // braking point, throttle, brake
+    // Until when a mistake spoils the braking point, the throttle and the brake.
+    float mistakeTimer1 = -1, mistakeTimer2 = -1, mistakeTimer3 = -1;
 };
 
 enum class RecoveryMode { driving, settling, turningRound, resuming, reversingOut, stopping };
@@ -97,7 +98,7 @@ struct DriverRecovery {
     int spinCounter = 0;
     Vec3 lastCheckPosition{0, 999, 0};
     float nextStuckCheck = 0;     // s
-    int fruitlessAttempts = 0;    // to back out, since it was last under way
+    int fruitlessAttempts = 0;    // attempts to get free since the car last drove
     float arrivalTime = FLT_MAX;  // s until the next car comes by
     bool waitingToRejoin = false;
 
@@ -106,7 +107,7 @@ struct DriverRecovery {
     }
 };
 
-// What is not done in every step.
+// When the driver next does the things that are not done in every step.
 struct DriverRoutine {
     float nextHousekeeping = -1, nextLapBookkeeping = FLT_MAX;  // s
     int lastControlMode = -1;
@@ -114,10 +115,10 @@ struct DriverRoutine {
 
 // Waiting for the green light, and the first metres after it.
 struct DriverStart {
-    int lastPhase = 0;                 // of the session
+    int lastPhase = 0;                 // the session's phase when the driver last looked
     float gridCheckTime = 0;           // s
     float blipStart = 0, blipEnd = 0;  // s
     bool blipRising = false;
     bool beforeFirstLine = false;    // has not crossed the finish line yet
-    float startDelayDistance = -10;  // m for which it keeps to its side of the road
+    float startDelayDistance = -10;  // m for which the car keeps to its side of the road
 };

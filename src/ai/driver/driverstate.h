@@ -22,7 +22,7 @@ enum class DriverState : int32_t {
     yellowReadyForPitLane,
     yellowLeavingPit,
     formation,
-    auxFormation,  // the safety car's
+    auxFormation,  // the safety car leads the field
     merging,
     fileUp,
     yellowFileUp,
@@ -35,7 +35,7 @@ std::string_view GetDriverStateName(DriverState state);
 
 enum class RaceEvent : int32_t {
     sessionStart,
-    finishLine,  // the three timing lines follow each other
+    finishLine,  // the numbers of the three timing lines follow each other
     firstSectorLine,
     secondSectorLine,
     pitEntry,

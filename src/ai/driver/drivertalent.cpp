@@ -24,7 +24,7 @@ struct TalentReader {
     DriverTalent& talent;
     std::string lineName = "FASTEST";
 
-    // With what it says of the current track.
+    // Takes the section's values, then those that the section has for the current track.
     void Read(const KeyValueNode* section) {
         if (!section) return;
         Apply(*section);
@@ -33,7 +33,7 @@ struct TalentReader {
 
     void Apply(const KeyValueNode& section) {
         const auto number = [&](std::string_view key) { return ReadTalentNumber(section, key); };
-        // Below that nobody could steer.
+        // A value below `least` is ignored, since nobody could drive with it.
         const auto atLeast = [&](std::string_view key, float least) -> std::optional<float> {
             const std::optional<float> value = number(key);
             if (!value || *value >= least) return value;
@@ -72,7 +72,7 @@ struct TalentReader {
         }
     }
 
-    // The one that goes with the driver's line, else the one for all.
+    // The blocking line that goes with the driver's own line, else the one for all drivers.
     int FindBlockingLine() const {
         const auto holds = [](const DrivingLine& line, std::string_view word) {
             return ContainsNoCase(line.name, word);
@@ -152,7 +152,8 @@ void AIDriver::LoadTalent(std::string_view driverName) {
     TalentReader reader{talent};
     if (const KeyValueNode* const block = FindClassBlock(*slot)) {
         reader.Read(block->Find("default"));
-        // A car that learns the track does so for all drivers, and at full pace.
+        // The car that learns the track does so for all drivers and at full pace, so neither a driver's own
+        // talent nor the player's settings count.
         if (playerFile->autocalibrateAIMode.current && dynMan->GetActiveCount() == 2) return;
         reader.Read(block->Find(driverName.empty() ? slot->GetDriverName() : driverName));
     }

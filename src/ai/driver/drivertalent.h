@@ -3,13 +3,14 @@
 
 #include <array>
 
-// What a driver follows. From `first` on these are the path's named lines; the ids below lie beside those.
+// The line that a driver follows. Ids from `first` on are the path's named lines. The others lie beside
+// those, or, for `fastestCopy`, on the first of them.
 struct LineId {
     enum : int { fastestCopy = 0, farInside = 1, inside = 2, outside = 3, first = 4, left = 5, right = 6 };
 };
 
 struct DriverTalent {
-    float speed = 1;  // 0 to 1, with the AI strength in it
+    float speed = 1;  // 0 to 1, already multiplied by the AI strength
     float speedCeiling = 1;
     float wetSpeed = 1;
     float startSkill = 0;  // 0 for the best starters, about 1 for the worst
@@ -20,7 +21,7 @@ struct DriverTalent {
     float corneringCaution = 0.5f;
     float minRacingSkill = 0.88f;
     float crash = 0, completedLaps = 90;  // percent
-    float steeringLock = 1;               // share of the car's
+    float steeringLock = 1;               // share of the car's steering lock
     int drivingLine = LineId::first, blockingLine = 0;
 
     // The driver looks one step distance further ahead with each of the step speeds that it has reached.

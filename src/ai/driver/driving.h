@@ -16,7 +16,7 @@ inline float WrapAngleDifference(float a, float b) {
     return difference >= piF ? difference - 2 * piF : difference <= -piF ? difference + 2 * piF : difference;
 }
 
-// Seen from above; 0 to pi.
+// The angle between two directions, seen from above; 0 to pi.
 inline float AngleBetween(const Vec3& a, const Vec3& b) {
     return std::abs(WrapAngleDifference(std::atan2(a.x, a.z), std::atan2(b.x, b.z)));
 }
@@ -41,7 +41,7 @@ inline bool IsOutsideWidth(const Waypoint& waypoint, float lateral) {
 
 inline const Vec3& DirectionAt(const Waypoint& waypoint) { return waypoint.lines[0].direction; }
 
-// Which of the waypoint's lines has the shape of that one.
+// The index of the waypoint's line that has the shape of the line `lineId`.
 inline size_t LineIndexOf(const Waypoint& waypoint, int lineId) {
     const size_t count = waypoint.lines.size();
     if (lineId >= LineId::first && size_t(lineId - LineId::first) < count)
@@ -56,7 +56,8 @@ inline const WaypointLine& LineOf(const Waypoint& waypoint, int lineId) {
 // there.
 Side ChooseWayRound(const AIDriver& driver, const AIDriver& standing, const Waypoint& waypoint);
 
-// Where a pit lane runs on the road itself, its cars are on the main path too.
+// The main path's waypoint beside one of the pit lane, where that lane runs on the road itself: its cars are
+// on the main path too.
 inline Waypoint* MainPathPartnerOf(const Waypoint& waypoint) {
     const bool shared = waypoint.branchId == Waypoint::firstPitLane && waypoint.branch &&
                         waypoint.branch->branchId == Waypoint::mainPath;
@@ -80,25 +81,26 @@ std::string GetTrackLearningFileName();
 int GetGridColumnLine(const VehicleSlot& slot);
 // Sends the driver along the spur that ends at its grid place.
 void HeadForGridPlace(AIDriver& driver);
-// At the green light; false while the driver has not yet reacted to it.
+// Sends the driver off at the green light; false while it has not yet reacted to that.
 bool OnGreen(AIDriver& driver);
-// One step in the wait for the green light, and in a formation or under a caution.
+// One step of the wait for the green light.
 void RevOnGrid(AIDriver& driver);
 void DriveInFormation(AIDriver& driver);
 float GetSafetyCarPace();  // m/s
-// With the one under way, up to the flag: where a race ends by time, as many as the driver expects.
+// Laps up to the flag, including the one under way. Where a race ends by time, it is the number that the
+// driver expects.
 int64_t CountLapsToGo(const AIDriver& driver);
 void ChooseDryTyresForStint(AIDriver& driver, float laps);
 void FileUpUnderYellow(AIDriver& driver);
 void HeadForPitsUnderYellow(AIDriver& driver);
 void GainPositionUnderYellow(AIDriver& driver);
 void SetFormationLine(AIDriver& driver);
-// Takes the blocking line when a car attacks, and the driver is of that kind.
+// Takes the blocking line when a car attacks, if the driver has one.
 void Defend(AIDriver& driver);
 
 // --- a car that has broken down -------------------------------------------------------------------
-bool IsBrokenDown(const AIDriver& driver);  // it still rolls, and has to get off the road
-bool IsDisabled(const Vehicle& car);        // it has come to its end where it is
+bool IsBrokenDown(const AIDriver& driver);  // the car still rolls, and has to get off the road
+bool IsDisabled(const Vehicle& car);        // the car cannot drive on at all
 std::optional<Side> ChooseSideToPark(const AIDriver& driver);
 void AimOffRoad(AIDriver& driver, Side side);
 void PullOver(AIDriver& driver);

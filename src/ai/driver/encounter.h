@@ -16,7 +16,7 @@ class Encounter {
         float& operator[](Side side) { return side == Side::left ? left : right; }
     };
 
-    // Side by side.
+    // What the driver does about a car beside it; see sidebyside.cpp.
     void MarkBusySide(Side side);
     void NoteClearance();
     void KeepClear();
@@ -31,7 +31,7 @@ class Encounter {
     bool IsOtherOffRoad() const;
     bool IsOnWayIntoPits() const;
 
-    // Passing.
+    // How the driver passes the other car; see passing.cpp.
     bool Chase();
     bool IsDecisionStale() const;
     bool IsFasterCar() const;
@@ -44,7 +44,7 @@ class Encounter {
     bool IsLineTaken(Side side) const;
     bool Pass(Side side);
 
-    // Following.
+    // What the driver does behind the other car; see following.cpp.
     void Follow();
     void FollowInPitLane();
     void FollowSoftly(float margin);
@@ -60,6 +60,6 @@ class Encounter {
     DriverTraffic& traffic;
     const float now;        // s
     const float width;      // m, the mean of both cars'
-    const float clearance;  // m that the driver wants between their middles
+    const float clearance;  // m that the driver wants between the cars' middles
     const int lines;        // driving lines between which it may choose to keep clear
 };

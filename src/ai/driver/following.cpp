@@ -13,7 +13,8 @@ namespace {
 
 constexpr float stalkingRange = 20;  // m
 
-// s until a gap closes that shrinks at that speed and grows with that acceleration; none if it never does.
+// The time in s until a gap of `gap` m to the car ahead is closed. It shrinks by `closing` m/s, but ever more
+// slowly while that car accelerates. None if it is never closed.
 std::optional<float> TimeToClose(float gap, float closing, float acceleration) {
     const float discriminant = closing * closing - 2 * acceleration * gap;
     if (discriminant <= 0) return std::nullopt;
@@ -39,7 +40,8 @@ float CapForClosingIn(const AIDriver& driver, const Neighbour& neighbour, float 
     return theirs + (speed - slowedTo) + speed * std::max(remaining, -0.1f) - 1;
 }
 
-// While it is held up the driver gathers speed in hand, until it dares to pull out.
+// The longer the driver is held up behind the other car, the more speed it counts as in hand. With enough of
+// that it dares to pull out.
 void Draft(AIDriver& driver, const Neighbour& neighbour, OpponentRecord& record) {
     const float now = driver.driverClock, margin = driver.speed.trackSpeedMargin,
                 deceleration = driver.speed.initialDecel;
@@ -62,7 +64,7 @@ void Draft(AIDriver& driver, const Neighbour& neighbour, OpponentRecord& record)
         record.pullOutTime = now + 1;
 }
 
-// A person does not keep to a line: the driver follows where he really goes.
+// A person does not keep to a driving line. So the driver follows the person's car where it really goes.
 bool FollowPerson(AIDriver& driver, const Neighbour& neighbour) {
     Stalking& stalking = driver.traffic.stalking;
     stalking.lateralRing[stalking.ringIndex++ % stalking.lateralRing.size()] = neighbour.neighbourOffset;
@@ -118,7 +120,7 @@ bool AIDriver::TryLineChangeAround(const Neighbour& neighbour) {
         return false;
     if ((wanted > line.currentLine || eitherWay) && (seen.aheadRight < 0.1f || last.behindRight < 3))
         return false;
-    // The outermost line is reached and left by way of its neighbour.
+    // The outermost line is reached and left by way of the line beside it.
     if (wanted == LineId::outside ? line.currentLine != LineId::right
                                   : wanted == LineId::left && line.currentLine == LineId::outside)
         wanted = LineId::right;
@@ -164,8 +166,8 @@ void Encounter::FollowSoftly(float margin) {
     const float beside = neighbour.lateralGap, besideSoon = beside + neighbour.relLateralSpeed;
     const float clear = beside * besideSoon > 0 ? std::min(std::abs(beside), std::abs(besideSoon)) : 0;
     float cap = std::lerp(inLine, speed + 10, std::clamp((clear - 1.5f) * 2 / 3, 0.0f, 1.0f));
-    // On an oval nobody brakes in the draft: the driver only lifts, unless the car ahead is in trouble or he
-    // would touch it within a second.
+    // On an oval nobody brakes in the draft: the driver only lifts, unless the car ahead is in trouble or
+    // would be touched within a second.
     constexpr float inTrouble = 3;  // m/s slower
     if (!driver.route.IsOffMainPath() && driver.GetState() == DriverState::racing &&
         neighbour.relSpeed > -std::min(inTrouble, neighbour.neighbourDistance))
@@ -195,7 +197,7 @@ void Encounter::Stalk() {
     if (driver.GetState() != DriverState::racing || now <= stalking.nextTime) return;
 
     if (!stalking.stalkTarget && distance < stalkingRange) {
-        // A car goes from one draft to a better one without a pause.
+        // Behind a better car to draft than the present one, the driver changes line without the usual delay.
         const float delay = better ? std::exchange(stalking.lineChangeDelay, AIDriver::stepInterval / 2) : 0;
         if (driver.TryLineChangeAround(neighbour)) BeginStalking();
         if (better) stalking.lineChangeDelay = delay;
@@ -219,8 +221,8 @@ void Encounter::BeginStalking() {
     record.closeFollower = RunTimeRandom() % 100 == 0;
 }
 
-// From behind a car that is going to the pits, or a slower one that has held it up for long, or when there is
-// somebody to push.
+// The driver pulls out from behind a car that is going to the pits, from behind a slower one that has held it
+// up for long, and from behind a much slower one when a third car pushes from behind.
 bool Encounter::ShouldPullOut() const {
     constexpr float patience = 3;  // s
     const auto pushes = [](const Neighbour& third) {

@@ -14,10 +14,10 @@
 
 namespace {
 
-constexpr float closeRange = 50;     // m within which the straight distance counts
-constexpr float lostTouch = 100;     // m behind at which nobody waits any more
+constexpr float closeRange = 50;     // m; a shorter gap is measured straight, not along the lap
+constexpr float lostTouch = 100;     // m; nobody waits for a car that is farther behind
 constexpr float catchingUp = 1.9f;   // times the formation speed
-constexpr float cautionPace = 0.8f;  // likewise
+constexpr float cautionPace = 0.8f;  // times the formation speed
 
 float FormationSpeed() { return steward->rules.formationSpeed; }
 
@@ -25,10 +25,10 @@ float StraightGap(const AIDriver& driver, const VehicleSlot& to) {
     return (to.aiDriver->place.position - driver.place.position).Length();
 }
 
-// The heads of two lines come to the flag abreast and at the formation speed, whoever drives the other car.
-// One that has dropped out of the formation is not waited for.
+// The first cars of the two lines come to the flag side by side and at the formation speed, also when a
+// person drives the other one. A car that has dropped out of the formation slows this one only a little.
 float SpeedAbreast(const AIDriver& driver, const VehicleSlot& alongside) {
-    constexpr float lead = 3, slowest = 0.75f;  // m, of the formation speed
+    constexpr float lead = 3, slowest = 0.75f;  // m, share of the formation speed
     const float behind = driver.slot->scoring->GetDistanceTo(alongside), pace = FormationSpeed();
     return std::clamp(alongside.aiDriver->place.currentSpeed + (behind + lead) * 0.8f, slowest * pace,
                       pace + std::clamp(behind * 0.5f, 0.0f, pace));
@@ -36,7 +36,7 @@ float SpeedAbreast(const AIDriver& driver, const VehicleSlot& alongside) {
 
 float SpeedAtHeadOfLine(AIDriver& driver, const VehicleSlot* alongside) {
     const bool paced = safetyCar.deployed && trackOrder.Contains(*driver.slot);
-    // The safety car slows down as it turns off into the pits. That is no reason to do the same.
+    // The safety car slows down as it turns off into the pits. The car behind it must not.
     const bool paceCarTurnsOff = paced && dynMan->GetSafetyCar().aiDriver->route.IsOffMainPath();
     if (alongside && (!paced || paceCarTurnsOff) && !driver.route.IsOffMainPath())
         return SpeedAbreast(driver, *alongside);
@@ -47,7 +47,8 @@ float SpeedAtHeadOfLine(AIDriver& driver, const VehicleSlot* alongside) {
         pace = (paceCar.velocity + paceCar.acceleration * 0.4f).Length();
     }
     if (gap < 20) driver.LowerSpeedCap(pace - (4 - std::max(0.0f, gap) * 0.1f), true);
-    // The heads of two lines keep level. That is no reason to drop back from the safety car.
+    // The first cars of the two lines keep level. They do so with a few metres to spare, so as not to drop
+    // back from the safety car.
     const float level = alongside ? driver.slot->scoring->GetDistanceTo(*alongside) : -lostTouch;
     if (level > -lostTouch && !driver.route.IsOffMainPath()) gap = std::min(gap, level + 15);
     const bool rolling =
@@ -67,14 +68,14 @@ float SpeedInLine(const AIDriver& driver, const VehicleSlot& followed, const Veh
     const bool inPits = driver.route.IsOffMainPath();
     float distance = inPits ? 0 : driver.slot->scoring->GetFollowDistance();
     if (distance >= 0 && distance < closeRange) {
-        // The width of the road is no gap: a car beside the one that it follows would keep it out of the
-        // line.
+        // A car that is beside the one that it follows has no gap to it, however wide the road. If the width
+        // counted as a gap, the car would stay there and never fall in behind.
         const float straight = StraightGap(driver, followed);
         distance = inPits ? straight : std::min(distance, straight);
     }
     float speed = SpeedBehind(driver, followed, distance);
 
-    // The two lines stay abreast, unless the other one is held up.
+    // The two lines stay side by side, unless the other line is held up.
     const VehicleSlot* const diagonal = alongside ? trackOrder.GetFollowedSlot(*alongside) : nullptr;
     const float level = diagonal ? driver.slot->scoring->GetDistanceTo(*diagonal) : -lostTouch;
     if (level > -lostTouch && diagonal->scoring->GetFollowDistance() < lostTouch) {
@@ -85,8 +86,9 @@ float SpeedInLine(const AIDriver& driver, const VehicleSlot& followed, const Veh
     return std::min(speed, 2 * FormationSpeed());
 }
 
-// In a formation lap the two lines wait for each other. At a restart the lapped cars come up beside the
-// others, who do not wait: one that cannot get past the queue would tear it apart.
+// In a formation lap the two lines wait for each other. At a restart the lapped cars come up in a second
+// line. The first line does not wait for them: a lapped car that cannot get past the queue would tear it
+// apart.
 float FollowInOrder(AIDriver& driver) {
     const bool waits =
         game->GetSessionPhase() == SessionPhase::formationLap || !trackOrder.IsInFirstLine(*driver.slot);
@@ -94,7 +96,8 @@ float FollowInOrder(AIDriver& driver) {
                                  waits ? trackOrder.GetAlongside(*driver.slot) : nullptr);
 }
 
-// Who waits for a car that is still behind leaves it room to come by, and does not hold up everybody else.
+// Where there are two lines, a driver who waits for a car that is still behind keeps moving: that car has
+// room to come by, and the others are not held up.
 float KeepMoving(const AIDriver& driver, float cap) {
     return driver.line.drivingLineCount >= 2 ? std::max(cap, 0.75f * FormationSpeed()) : cap;
 }
@@ -104,8 +107,8 @@ bool MayLeaveLineFor(const AIDriver& driver, int lineId) {
            driver.driverClock > driver.line.lineChangeLockout;
 }
 
-// Others are between it and the car that it follows. With a second line on the left there is no way past
-// them.
+// Whether other cars are between the driver and the car that it has to follow. When a second line queues on
+// the left, there is no way past them, so that does not count.
 bool IsCutOff(const AIDriver& driver) {
     if (trackOrder.second.Count() > 0) return false;
     const VehicleSlot* const followed = trackOrder.GetFollowedSlot(*driver.slot);
@@ -117,12 +120,13 @@ bool IsCutOff(const AIDriver& driver) {
     });
 }
 
-// On the left, where nobody queues.
+// Whether the driver has to pass others to get to its place in the queue. It does so on the left, where
+// nobody queues.
 bool MustGainPosition(const AIDriver& driver, float cap) {
     return cap > catchingUp * FormationSpeed() || !trackOrder.IsInFirstLine(*driver.slot) || IsCutOff(driver);
 }
 
-// The caution may have ended while the car was in the pits, where no word reached it.
+// The caution may have ended while the car was in the pits, where its driver was not told.
 void NoticeEndOfCaution(AIDriver& driver) {
     if (steward->caution.state != YellowState::none) return;
     if (game->GetSessionPhase() == SessionPhase::green) driver.OnRaceEvent(RaceEvent::racePhaseChanged);
@@ -130,10 +134,10 @@ void NoticeEndOfCaution(AIDriver& driver) {
 
 }  // namespace
 
-// In a formation lap it waits for the heads of the lines where they cannot keep the formation speed in the
-// bends, but not for one that has stayed behind altogether.
+// In a formation lap the safety car waits for the first cars of the two lines when they cannot keep the
+// formation speed in the bends, but not for one that has stayed behind altogether.
 float GetSafetyCarPace() {
-    constexpr float close = 30, lost = 250, slowest = 0.6f;  // m, m, of the formation speed
+    constexpr float close = 30, lost = 250, slowest = 0.6f;  // m, m, share of the formation speed
     const VehicleSlot* const head = trackOrder.SlotAtIndex(0);
     if (!head || game->GetSessionPhase() != SessionPhase::formationLap) return FormationSpeed();
     float behind = 0;

@@ -11,7 +11,8 @@ void AIDriver::ShiftGears() {
     } else if (car.gear <= 0) {
         car.ShiftToGear(car.gear + 1);
     } else if (car.engineSpeed > car.upshiftSpeed) {
-        // Spinning wheels say nothing about the car's speed.
+        // While the driven wheels spin, the engine's speed says nothing about the car's, so the driver does
+        // not change up.
         const size_t axle = car.driveLayout == Vehicle::frontDrive ? 0 : 2;
         const bool gripping = car.wheels[axle].saturation > 0.8f && car.wheels[axle + 1].saturation > 0.8f;
         if (gripping && car.gear < car.forwardGears) car.ShiftToGear(car.gear + 1);

@@ -1,4 +1,4 @@
-// Keeps the field together: the pace of an AI driver by his place in it.
+// Keeps the field together: an AI driver's pace depends on its place in the race.
 #include <algorithm>
 #include <cmath>
 

@@ -20,14 +20,14 @@ float PowerOf(const AIDriver& driver) {
     return std::max(driver.GetVehicle().performance.specificPower, 0.001f);
 }
 
-// m ahead for which the driver's line has that much room beside it.
+// m ahead for which the road reaches at least `offset` m beside the driver's line.
 float RoomBeside(const AIDriver& driver, const Waypoint& waypoint, float offset) {
     const int line = int(LineIndexOf(waypoint, driver.line.currentLine));
     const float room = waypoint.RoomAhead(RoundFloatToInt(offset + driver.lateral.lateralOffset), line);
     return room >= Waypoint::roomHorizon ? unlimitedRoom : room;
 }
 
-// m/s from which a driver slows to the other's speed within that many metres, on any dry road.
+// m/s from which a driver can slow to the speed `theirs` within `distance` m, on any dry road.
 float SpeedThatStillStops(float theirs, float distance) {
     constexpr float deceleration = 10;  // m/s²
     return std::sqrt(theirs * theirs + 2 * deceleration * std::max(distance, 0.0f));
@@ -37,8 +37,8 @@ float BusyUntil(const AIDriver& driver, Side side) {
     return side == Side::left ? driver.traffic.leftBusyUntil : driver.traffic.rightBusyUntil;
 }
 
-// m/s that a driver gains by getting past a car that a formation has sent farther back and that dawdles or
-// stands before him all the same; 0 behind one that keeps its place.
+// In a formation, the m/s that a driver gains by passing a car whose place is farther back, but which dawdles
+// or stands in front of it. 0 behind a car that is in its place.
 float GainInFormation(const AIDriver& driver, const AIDriver& ahead) {
     if (driver.GetState() != DriverState::formation) return 0;
     const auto findRow = [](const AIDriver& who) {
@@ -99,9 +99,10 @@ float Encounter::EstimateClosingSpeed() const {
     if (const float gain = GainInFormation(driver, other); gain > 0) return gain;
     const SpeedPlan& plan = driver.speed;
     const DriverState state = driver.GetState();
-    // A car that has come to a stop behind the other one has something to gain too.
-    // One that a tow has made faster than it would be alone loses that again, but not within a pass.
     const float held = std::min(driver.place.rawSpeedRatio, 1.0f);
+    // The driver's speed with a free road. It has a lower limit, so that a car that has come to a stop behind
+    // the other one has something to gain too. Speed that a tow has added is not taken off: the car loses it
+    // again, but not within a pass.
     const float free = std::max(SpeedCaps::lowest, driver.place.currentSpeed / ((1 + held) / 2));
     float closing = (free + std::min(free, neighbour.foundAt->lastCarSpeed + plan.trackSpeedMargin)) / 2 -
                     neighbour.neighbourLineSpeed;
@@ -110,7 +111,7 @@ float Encounter::EstimateClosingSpeed() const {
     if (state != DriverState::racing) closing *= 1 - other.place.speedRatio;
     if (driver.line.drivingLineCount >= 2 && closing > 0.0001f)
         closing -= 0.25f * driver.GetVehicle().GetWindDrag();
-    // What it has saved up in the wake pays off under braking.
+    // The speed that the driver has saved up in the wake pays off under braking.
     if (closing > 0 && record.peakDraftValue > 0.1f &&
         (plan.cornerSpeedStep < -15 || plan.firstBrakeWaypoint))
         closing = (closing + std::min(record.peakDraftValue, plan.trackSpeedMargin)) / 2;
@@ -126,7 +127,7 @@ Encounter::Sides Encounter::MeasureRooms() const {
         room = other.IsDriving()
                    ? RoomBeside(other, *neighbour.foundAt, other.place.lineError + sign * clearance)
                    : RoomBeside(driver, *neighbour.foundAt, passLine + sign * 0.5f);
-        // The long way round the other car.
+        // On the side to which the other car lies, the way round it is longer.
         if (sign * gap > 0) room -= 5 * (std::abs(gap) + clearance) * (std::abs(gap) + clearance);
         const auto isTaken = [&](const Neighbour& third) {
             const bool behind = third.neighbourCar && third.relation == Relation::nextToDom;
@@ -137,7 +138,7 @@ Encounter::Sides Encounter::MeasureRooms() const {
     return rooms;
 }
 
-// How much of the room the driver trusts.
+// Scales the room on each side by how far the driver trusts it to stay free.
 void Encounter::WeighRooms(Sides& rooms) const {
     if (neighbour.IsNeighbourSteady() || (other.slot->IsPlayer() && other.place.speedRatio <= 0.4f)) {
         for (const Side side : {Side::left, Side::right}) rooms[side] += (1 - other.place.speedRatio) * 50;
@@ -159,7 +160,7 @@ void Encounter::WeighRooms(Sides& rooms) const {
     }
 }
 
-// What other cars and the pits take away from it.
+// Reduces the room on a side where other cars or the pits are in the way.
 void Encounter::CutRooms(Sides& rooms) const {
     float lower = driver.lateral.lateralMin, upper = driver.lateral.lateralMax;
     for (const Neighbour& third : traffic.neighbours) {
@@ -209,7 +210,7 @@ void Encounter::PlanPass() {
     record.passDecision = left    ? PassDecision::leftPass
                           : right ? PassDecision::rightPass
                                   : PassDecision::stalking;
-    // Round a car that stands, the way must not change in front of it.
+    // A driver who goes round a standing car must not change sides right in front of it.
     constexpr float standing = 3;  // m/s
     if (record.passDecision != PassDecision::stalking && other.place.currentSpeed < standing &&
         !driver.route.IsOffMainPath())
@@ -228,8 +229,8 @@ bool Encounter::IsPassForbidden() const {
            driver.pace.speedScale < other.pace.speedScale && !IsFasterCar();
 }
 
-// By a car that runs alongside the driver. To go there all the same would be to change the line back and
-// forth in every step, and to drift into that car.
+// Whether a car alongside the driver has the line on which the driver would pass. Going there all the same
+// would mean to change the line back and forth in every step, and to drift into that car.
 bool Encounter::IsLineTaken(Side side) const {
     const std::optional<int> line = FindLineBeside(side);
     return std::ranges::any_of(traffic.neighbours, [&](const Neighbour& third) {
@@ -240,7 +241,7 @@ bool Encounter::IsLineTaken(Side side) const {
 
 // False when there is no way past on that side.
 bool Encounter::Pass(Side side) {
-    // A formation gives everybody his line: there he goes round on his own.
+    // A formation gives each driver a line, so there it moves aside without changing to another one.
     const bool changesLine = lines >= 2 && driver.GetState() != DriverState::formation;
     if (changesLine && IsLineTaken(side)) {
         record.passDecision = PassDecision::stalking;
@@ -258,13 +259,13 @@ bool Encounter::Pass(Side side) {
 
     const float movedOut = -sign * neighbour.lateralGap;
     if (movedOut < width && distance < driver.ownLength) driver.LowerSpeedCap(other.place.currentSpeed, true);
-    // No faster than there is time to move out.
+    // The driver comes up no faster than it can move out.
     constexpr float sidestep = 2;  // m/s
     if (movedOut < width)
         driver.LowerSpeedCap(
             other.place.currentSpeed + sidestep * std::max(distance, 0.0f) / (width - movedOut), true);
-    // Behind a car in trouble, which may stand still, he keeps his stopping distance: the place beside it may
-    // be taken.
+    // Behind a car in trouble, which may stand still, the driver keeps its stopping distance: the place
+    // beside that car may be taken.
     const bool inTrouble = other.place.speedRatio <= 0.5f;
     if (movedOut < width && inTrouble)
         driver.LowerSpeedCap(SpeedThatStillStops(other.place.currentSpeed, distance - driver.ownLength / 2),
@@ -275,15 +276,16 @@ bool Encounter::Pass(Side side) {
                              true);
 
     if (changesLine) {
-        // Clear of a car in trouble he stays on his line: one that stands on the other side of the road would
-        // have him change it again, back and forth in every step.
+        // Once clear of a car in trouble, the driver keeps its line. Otherwise a second car that stands on
+        // the other side of the road would make it change lines back and forth in every step.
         const bool clear = inTrouble && movedOut >= clearance;
         if (!clear && !TakeLineBeside(side, false, 0.0075f, 20))
             driver.LimitSpeedBehind(neighbour, 2, 1, true);
-        // A car in trouble may stand anywhere, also across the line beside its own.
+        // A car in trouble may stand anywhere, also across the line beside its own, so the driver moves aside
+        // as well.
         if (!inTrouble) return true;
     }
-    // Out of its way by the time the two meet.
+    // Quick enough to be out of the other car's way when the two meet.
     const float rate =
         (clearance - movedOut) * -neighbour.relSpeed / std::max(distance, 1.0f) * AIDriver::stepInterval;
     const float base =

@@ -16,7 +16,8 @@ constexpr int lastTargetSegment = DriverRoute::lookAheadCount - 3;
 
 bool IsSpur(const Waypoint& waypoint) { return waypoint.branchId > aiDatabase->pitlanes; }
 
-// The line as far as a change has come, without the driver's own offset from it.
+// Where the driver's line passes the waypoint, also in the middle of a change from one line to another. The
+// driver's own offset from the line is not in it.
 float LineAt(const AIDriver& driver, const Waypoint& waypoint) {
     return driver.GetBlendedLineOffset(waypoint, driver.lateral.lateralOffset) - driver.lateral.lateralOffset;
 }
@@ -44,8 +45,9 @@ Tracking StartAt(DriverRoute& route, Waypoint* ahead) {
     return Tracking::found;
 }
 
-// A car that was pushed past the pit entry is still on the road, however near the pit lane runs beside it: a
-// wall may lie between. It comes in next time round.
+// The road's waypoint beside a car that was pushed past the pit entry; none for any other car. Such a car
+// drives on along the road and comes in on the next lap, however near the pit lane is: a wall may lie
+// between.
 const Waypoint* FindRoadOfMissedPits(const AIDriver& driver) {
     constexpr float farthestAside = 8;  // m
     const DriverRoute& route = driver.route;
@@ -56,8 +58,8 @@ const Waypoint* FindRoadOfMissedPits(const AIDriver& driver) {
     return nearest && nearest->branchId == Waypoint::mainPath ? nearest : nullptr;
 }
 
-// A car that was knocked into the pit lane has a wall between itself and the road, and drives on along the
-// lane.
+// The pit lane's waypoint beside a car that was knocked into the lane; none for any other car. Such a car has
+// a wall between itself and the road, so it drives on along the lane.
 const Waypoint* FindLaneBeyondWall(const AIDriver& driver) {
     const Waypoint& ahead = *driver.route.Ahead();
     const float lateral = LateralPositionAt(ahead, driver.place.position);
@@ -67,7 +69,8 @@ const Waypoint* FindLaneBeyondWall(const AIDriver& driver) {
     return nearest && nearest->branchId == driver.route.pitLaneId ? nearest : nullptr;
 }
 
-// Beside the pit entry the way into the pits may be nearer, though the car is on the road and stays there.
+// The waypoint nearest to the car. Beside the pit entry this may belong to the way into the pits, though the
+// car stays on the road: then the road's own waypoint there is given.
 Waypoint* FindWayOn(const AIDriver& driver) {
     Waypoint* const nearest = aiDatabase->FindNearestWaypoint(driver.place.position, nullptr);
     const VehiclePitState& pit = *driver.slot->pitState;
@@ -86,7 +89,7 @@ Tracking TrackWaypoints(AIDriver& driver) {
             nearest = nearest->next;
         return StartAt(route, nearest);
     }
-    // A person takes whichever way he likes.
+    // A person may leave the driver's route at any fork, so the path is taken on which the car really is.
     if (!driver.IsDriving())
         if (const Waypoint* nearest = driver.GetVehicle().GetNearestWaypoint();
             nearest && nearest->branchId != ahead->branchId)
@@ -160,10 +163,10 @@ void EstimateAcceleration(AIDriver& driver) {
         std::max(0.0f, car.EstimateAcceleration(std::max(speed, plan.targetSpeed), line.crestCurvature,
                                                 line.turnCurvature, line.gravity, car.GetGripAt(*nearest)));
     if (driver.IsDriving() || !driver.place.onTrack) return;
-    // What the others may expect of a person.
     const float corner = car.EstimateCornerSpeed(line.gravity, line.crestCurvature, line.turnCurvature,
                                                  car.GetGripAt(*nearest));
     const float hoped = plan.targetSpeed + 0.7f * plan.availableAccel * AIDriver::stepInterval;
+    // When a person drives the car, this is the speed that the other drivers may expect of it.
     plan.targetSpeed = std::min(std::max(hoped, 0.8f * speed), 0.7f * corner);
 }
 
@@ -235,7 +238,7 @@ void MeasureRoom(AIDriver& driver) {
 float ChooseLookAheadDistance(const AIDriver& driver) {
     if (IsSpur(*driver.route.Behind())) return 0;
     const auto& steps = driver.talent.stepSpeeds;
-    // A slow car with a free road looks as far as it soon will have to.
+    // A slow car with a free road will soon be faster, so it already looks as far ahead as it then has to.
     float speed = driver.place.currentSpeed;
     const float margin = driver.speed.trackSpeedMargin;
     if (margin > 0 && steps[1] > speed && steps[1] > 0.01f)
@@ -370,7 +373,8 @@ LineProjection AIDriver::ProjectOnLine(const Waypoint& from, const Waypoint& to,
     const Vec3 nose = car.place.position - origin, tail = car.place.tailPosition - origin;
     const float along = Dot(nose, forward);
 
-    // Towards either end the axis across turns into the next segment's, so that nothing jumps at a waypoint.
+    // Towards either end of the segment, the sideways axis turns into that of the segment beyond, so that
+    // nothing jumps at a waypoint.
     const float share = length > 0.01f ? std::clamp(along / length, 0.0f, 1.0f) : 0.5f;
     Vec3 beyond;
     if (share < 0.5f && from.prev) beyond = origin - LinePointAt(*this, *from.prev);

@@ -15,7 +15,7 @@ constexpr float slideMemory = 0.5f;  // s
 
 void Limit(float& throttle, float most) { throttle = std::min(throttle, most); }
 
-// Into a bend the brake comes on gently, the more firmly the later it is.
+// Before a bend the brake comes on gently, but the more firmly the later the driver brakes.
 void ShapeBraking(AIDriver& driver) {
     float& effort = driver.pedals.brakeEffort;
     effort = std::min(1.0f, effort - 0.1f * std::min(0.0f, driver.speed.trackSpeedMargin));
@@ -156,8 +156,9 @@ void PedalHistory::SmoothPedals(DriverControls& controls) {
     pedalRingIndex = (i + 1) % 3;
 }
 
-// `error` is the m/s that the car may gain. The bands say how much of it takes full throttle, and how much
-// too fast takes full braking and the first touch of the brake.
+// `error` is how much faster the car may go, in m/s; below 0 it is too fast. The throttle is full when at
+// least `accelBand` is missing. The brake is first touched when the car is `brakeStartBand` too fast, and is
+// full at `fullBrakeBand`.
 void AIDriver::ApplySpeedError(float error, float accelBand, float fullBrakeBand, float brakeStartBand) {
     const Vehicle& car = GetVehicle();
     brakeStartBand = std::max(brakeStartBand, 0.0f);

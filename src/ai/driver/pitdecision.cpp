@@ -16,7 +16,7 @@
 
 namespace {
 
-// Of those who share the slot's pit.
+// Counts the drivers who share the slot's pit and for whom the test holds.
 template <class Test>
 int32_t CountTeamMates(const VehicleSlot& slot, Test test) {
     int32_t count = 0;
@@ -27,7 +27,8 @@ int32_t CountTeamMates(const VehicleSlot& slot, Test test) {
     return count;
 }
 
-// On a long lap a driver's request lapses before he has come in.
+// Whether the driver is on its way in. Its state tells that, since on a long lap its request to the crew
+// lapses before it has come in.
 bool IsOnWayToPits(const VehicleSlot& slot) {
     const DriverState state = slot.aiDriver->GetState();
     return slot.GetControlMode() == aiKinematic &&
@@ -36,13 +37,15 @@ bool IsOnWayToPits(const VehicleSlot& slot) {
 
 bool IsCrewTaken(const VehicleSlot& slot) {
     return CountTeamMates(slot, [](const VehicleSlot& mate) {
-               // Nobody is told when the player of another instance goes from his stall to the garage.
+               // The player of another instance does not report that he has gone from his stall to the
+               // garage, so the place of his car tells it.
                const bool hasGone = mate.GetControlMode() == remoteVehicle && mate.vehicle->IsInGarage();
                return (mate.pitState->WantsStop() && !hasGone) || IsOnWayToPits(mate);
            }) > 0;
 }
 
-// One who comes in for tyres would hold the crew for up to a lap, in which another runs dry.
+// Calls off the stops of team-mates who have more fuel left. One who comes in for tyres would keep the crew
+// busy for up to a lap, in which this driver would run out of fuel.
 void LetTeamMatesWait(const VehicleSlot& slot, int32_t fuelLaps) {
     for (int i = 0; i < dynMan->GetActiveCount(); ++i) {
         const VehicleSlot& mate = *dynMan->GetSlot(i);
@@ -57,7 +60,7 @@ bool IsUnderCaution(DriverState state) {
            state == DriverState::yellowGainPosition;
 }
 
-// Of the main path, 0 to 1.
+// How wet the main path is on average, 0 to 1.
 double MeasureWater() {
     double water = 0;
     int count = 0;
@@ -90,7 +93,7 @@ float GetLossByTyres(const AIDriver& driver) {
     return driver.estimates.predictedLapTime * float(std::pow(std::max(weakest, 0.0), -lapByGrip) - 1);
 }
 
-// What the pit decisions go by.
+// The facts by which a driver decides about a pit stop.
 struct Situation {
     const AIDriver& driver;
     const Vehicle& car = *driver.slot->vehicle;
@@ -98,7 +101,7 @@ struct Situation {
     int64_t lapsToGo = CountLapsToGo(driver);
     int32_t fuelLaps = driver.LapsOfFuelLeft();
     int32_t stint = scoring.laps - driver.plan.lastPitLap, window = driver.plan.pitWindow;
-    float way = float(lapsToGo) - scoring.lapDistance / field::LapLength();  // laps
+    float way = float(lapsToGo) - scoring.lapDistance / field::LapLength();  // laps to the flag
 
     bool IsShortOfFuel() const {
         return fuelLaps < lapsToGo && car.fuel < (way + PitPlan::reserve) * driver.plan.fuelPerLap;
@@ -113,7 +116,8 @@ struct Situation {
         return scoring.finishStatus == finishedVehicle || scoring.finishStatus == disqualifiedVehicle;
     }
 
-    // Team-mates who are as low on fuel need the crew for a lap each.
+    // Each team-mate who is as low on fuel keeps the crew busy for a lap, so the driver has to come in
+    // earlier.
     bool MustRefuel() const {
         const int32_t queue = CountTeamMates(*driver.slot, [&](const VehicleSlot& mate) {
             return mate.aiDriver->LapsOfFuelLeft() <= fuelLaps;
@@ -123,10 +127,11 @@ struct Situation {
                IsShortOfFuel();
     }
 
-    // In a race they have to win back the time of the stop until the flag. Of worn tyres the maker's threshold
-    // has told that they are to be changed, so only the last minutes are too short for that.
+    // In a race, new tyres have to win back the time of the stop before the flag. Tyres worn beyond their
+    // maker's threshold always count as much slower than new ones, so they are changed except in the last
+    // laps.
     bool NeedsTyres() const {
-        constexpr float stopTime = 30, gainByNew = 0.1f;  // s that a stop costs, share of a lap at most
+        constexpr float stopTime = 30, gainByNew = 0.1f;  // s; the least gain a lap, as a share of its time
         const bool other = driver.plan.WantsOtherTyres(car.compound);
         bool worn = false;
         for (size_t wheel = 0; wheel < car.wheels.size(); ++wheel)
@@ -138,7 +143,7 @@ struct Situation {
     }
 
     bool WantsStopUnderGreen() const {
-        constexpr int32_t windowMargin = 5;  // laps; nearer to the window the repair waits for it
+        constexpr int32_t windowMargin = 5;  // laps; when the next stop is nearer, a repair waits for it
         if (IsDone() || NeedsTyres()) return true;
         if (window >= 0)
             return (IsDamaged() && stint < window - windowMargin) || (IsShortOfFuel() && stint >= window - 1);
@@ -147,7 +152,7 @@ struct Situation {
         return IsDamaged() && broken && lapsToGo > 2;
     }
 
-    // A stop costs little now.
+    // Under a caution a stop costs little.
     bool WantsStopUnderCaution() const {
         constexpr float wornTyres = 0.815f;
         float meanGrip = 0;
@@ -215,7 +220,7 @@ void AIDriver::RequestPit() {
     if (state == DriverState::readyForPitLane || state == DriverState::pitLaneDriving) return;
     if (route.branchAhead == DriverRoute::pitLane && !slot->IsSafetyCar()) return;
     if (slot->GetControlMode() == remoteVehicle) return;  // the instance that drives it speaks to the crew
-    // A car that is out of the running must not be woken by this.
+    // A pit request must not set a car going again that is out of the race.
     if (state == DriverState::retired || state == DriverState::gimpped) return;
     slot->pitState->RequestPitStop();
     SetState(IsUnderCaution(state) ? DriverState::yellowReadyForPitLane : DriverState::readyForPitLane);
@@ -224,7 +229,7 @@ void AIDriver::RequestPit() {
 
 void AIDriver::CancelPitRequest() {
     Expect(HoldsSteps());
-    // In the pit lane, and on the way from there to the stall, it is too late.
+    // A stop cannot be called off in the pit lane, nor on the way from there to the stall.
     if (route.routeId == DriverRoute::mainPath || route.IsOffMainPath() || state <= DriverState::retired)
         return;
     SetRouteId(DriverRoute::mainPath);

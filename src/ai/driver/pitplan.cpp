@@ -19,7 +19,7 @@ namespace {
 
 int32_t GetFuelMultiplier() { return playerFile->Current().fuelConsumptionMultiplier.current; }
 
-// Numbers of laps come from divisions by next to nothing.
+// Laps may come from a division by next to nothing, so they are kept within the range of an integer.
 int32_t WholeLaps(float laps) {
     constexpr float most = 1e9f;
     return std::fabs(laps) < most ? int32_t(laps) : laps < 0 ? -int32_t(most) : int32_t(most);
@@ -29,20 +29,22 @@ int32_t LapsOnFuel(const AIDriver& driver, float litres) {
     constexpr int32_t withoutConsumption = 100;
     if (GetFuelMultiplier() == 0) return withoutConsumption;
     float lapsPerLitre = 1 / driver.plan.fuelPerLap;
-    // The garage's figure is for the player's own model: an AI driver's car may be thirstier, as a lap shows.
+    // The garage's figure is for the physics of a player's car. An AI driver's car may use more, so for that
+    // its own figure counts as soon as a lap has been measured.
     const GarageSetup* const setup = driver.slot->vehicle->setup.get();
     if (setup && !(driver.IsDriving() && driver.plan.lapMeasured))
         lapsPerLitre = std::max(lapsPerLitre, float(setup->lapsPerFuel));
     return WholeLaps(litres * lapsPerLitre - PitPlan::reserve);
 }
 
-// s into laps, each begun one whole. No limit of time gives no limit of laps.
+// How many laps are begun within `time` s. No limit of time gives no limit of laps.
 int32_t LapsWithin(const AIDriver& driver, float time) {
     const float laps = std::ceil(time / std::max(driver.estimates.predictedLapTime, 1.0f));
     return laps < float(noLapLimit) ? int32_t(laps) : noLapLimit;
 }
 
-// Shorter when fuel and tyres go faster, and not the same for everybody.
+// How many laps a stint may last: fewer when fuel and tyres are used up faster, and not the same for
+// everybody. -1 when the track has no such rule.
 int32_t ChoosePitWindow() {
     const int32_t haste = std::max(GetFuelMultiplier(), playerFile->Current().tireWearMultiplier.current);
     const std::optional<std::string> rule = GetTrackProperty("PitWindow");
@@ -50,7 +52,8 @@ int32_t ChoosePitWindow() {
     return (WholeLaps(std::strtof(rule->c_str(), nullptr)) + RunTimeRandom() % 3 - 1) / haste;
 }
 
-// Stints of about equal length; the fuel to spare lets each driver vary them. Gives the fuel for the first.
+// Plans a race in stints of about equal length; the fuel to spare lets each driver vary them. Gives the fuel
+// for the first stint.
 float PlanRace(AIDriver& driver) {
     constexpr int32_t mostStints = 4;
     constexpr int32_t shortestStint = 3;  // laps; less fuel would run out before the driver can come in
@@ -75,7 +78,7 @@ float PlanRace(AIDriver& driver) {
     return (float(driver.GetPlannedPitLap(0)) + float(formationLaps)) * plan.fuelPerLap;
 }
 
-// Outside races: runs that each end in the garage. Gives the fuel for the first.
+// Outside races: plans runs that each end in the garage. Gives the fuel for the first run.
 float PlanRuns(AIDriver& driver) {
     constexpr int32_t spareLaps = 2, thirdPractice = SessionNumber::practice + 2;
     const auto plan = [&](int32_t count, auto lapOfStop) {
@@ -97,7 +100,7 @@ float PlanRuns(AIDriver& driver) {
                 [lap = 0](int32_t) mutable { return lap += RunTimeRandom() % 5 + 3; });
 }
 
-// What is left of the race, in equal parts when one tank does not hold it.
+// Gives the laps to refuel for: what is left of the race, in equal parts when one tank does not hold it.
 float ChooseRaceRefill(AIDriver& driver) {
     constexpr int32_t endless = 999999;
     constexpr float spareLaps = 1.5f;
@@ -107,8 +110,8 @@ float ChooseRaceRefill(AIDriver& driver) {
     const float laps = float(lapsToGo) + spareLaps;
     const float fuel = laps * driver.plan.fuelPerLap, capacity = driver.slot->vehicle->fuelCapacity;
     if (fuel <= capacity || capacity <= 0) return laps;
-    // What the tanks hold beyond that lets each driver vary its stints, but not so much that it takes
-    // another.
+    // Where the tank holds more than an equal part, each driver varies its stints, but not so much that it
+    // needs another stop.
     const float fills = std::ceil(fuel / capacity), share = fuel / fills;
     const float least = std::min(fuel - (fills - 1) * capacity, capacity);
     return std::clamp(share + RandomNormal() * (capacity - share) / 2, least, capacity) /
@@ -137,7 +140,7 @@ int64_t CountLapsToGo(const AIDriver& driver) {
     if (!game->IsRaceSession()) return laps;
     if (game->GetSessionPhase() == SessionPhase::over) return std::min<int64_t>(laps, 1);
     if (!IsSessionUnderway()) return laps;
-    // The flag falls as the leader next comes round.
+    // When the time is up, the race goes on until the leader next comes round.
     const float done = scoring.lapDistance / field::LapLength() * driver.estimates.predictedLapTime;
     const float left = steward->times.phaseEnd - field::Now() + done;
     return std::min<int64_t>(laps, std::max(LapsWithin(driver, left), 1));
@@ -161,7 +164,7 @@ void AIDriver::PlanPitStops() {
     Expect(HoldsSteps());
     constexpr int32_t fullTankRule = 1;
     Vehicle& vehicle = *slot->vehicle;
-    const bool keepsOwnSetup = slot->IsPlayer();  // who lets the AI drive has chosen fuel and tyres himself
+    const bool keepsOwnSetup = slot->IsPlayer();  // the player chose fuel and tyres, even if the AI drives
     plan.stops.clear();
     plan.fuelToFinish = false;
     plan.fuelPerLap = std::max(vehicle.fuelConsumption * vehicle.fuelEstimate * estimates.fuelUsePerLap,

@@ -62,10 +62,11 @@ void OnPitEntry(AIDriver& driver) {
 void OnPitExit(AIDriver& driver) {
     DriverRoute& route = driver.route;
     const DriverState state = driver.GetState();
-    // A car that is carried back to its garage passes the line too.
+    // A car that is carried back to its garage crosses the pit exit's line too, but does not leave the pits.
     if (state <= retired || IsWaitingInPits(state) || !IsInOwnPitLane(route)) return;
 
-    // A safety car that is to lead for one lap only knows already that it has to come in again.
+    // A safety car keeps its state. If it is to lead for a single lap, its state already tells it to come in
+    // again.
     const bool keepsStation = state == formation || state == fileUp || driver.slot->IsSafetyCar();
     if (!keepsStation) {
         if (driver.line.drivingLineCount > 1 && route.Ahead())
@@ -114,7 +115,7 @@ void TakeCaution(AIDriver& driver) {
     else if (HeedsFlags(state))
         driver.SetState(yellowFileUp);
     driver.caps.softSpeedCap = steward->rules.formationSpeed;
-    driver.caps.followSpeed = 2 * steward->rules.formationSpeed;  // it can only rise slowly
+    driver.caps.followSpeed = 2 * steward->rules.formationSpeed;  // high at first, since it rises only slowly
 }
 
 void OnRacePhaseChanged(AIDriver& driver) {

@@ -14,7 +14,8 @@ constexpr float facingAngle = 0.5f;      // rad within which the car points wher
 
 void Stop(DriverControls& controls) { controls.throttleOut = 0, controls.brakeOut = 1; }
 
-// Before it changes direction. A car that others push along never comes to rest, and drives on all the same.
+// Stops the car before it changes direction. One that others push along never comes to rest, so after a while
+// it drives on all the same.
 void ComeToRest(AIDriver& driver) {
     constexpr float longest = 5;  // s
     driver.recovery.recoveryMode = RecoveryMode::stopping;
@@ -30,7 +31,8 @@ float AngleToPath(const AIDriver& driver) {
     return AngleBetween(driver.place.heading, DirectionAt(*driver.route.Ahead()));
 }
 
-// It points the right way, and has the room to steer round a car that stands there.
+// Whether a car that reverses points the right way by now, and has the room to steer round any car that
+// stands in front of it.
 bool HasBackedOut(const AIDriver& driver) {
     const auto blocks = [&](const Neighbour& neighbour) {
         return neighbour.neighbourCar && neighbour.neighbourLineSpeed < 1 &&
@@ -80,7 +82,7 @@ VehicleSlot::Place GetPlaceOnPath(const Waypoint& waypoint) {
     return {waypoint.position, {0, std::atan2(-direction.x, -direction.z), 0}};
 }
 
-// False while another car is there.
+// Puts the driver's car at the place; false while another car is there.
 bool PutAt(AIDriver& driver, const VehicleSlot::Place& place) {
     if (IsTakenByAnother(driver, place.position)) return false;
     driver.GetVehicle().StopMotion();
@@ -89,14 +91,16 @@ bool PutAt(AIDriver& driver, const VehicleSlot::Place& place) {
     return true;
 }
 
-// Between busy stalls there is no room to shunt. The crews push the car into its own, or back into the lane.
+// Between busy stalls there is no room to turn. So the crews push the car into its own stall, or back into
+// the lane.
 bool PushByCrew(AIDriver& driver) {
     return driver.slot->pitState->inPitLane && driver.route.IsOffMainPath() &&
            PutAt(driver, IsBeforeOwnStall(driver) ? driver.slot->GetPitLocation()
                                                   : GetPlaceOnPath(*driver.route.Ahead()));
 }
 
-// When a check is due: true if the car is still where it was at the last one, or only grinds along a wall.
+// Called when a check is due. True if the car is still where it was at the last check, or only grinds along a
+// wall.
 bool HasNotMoved(AIDriver& driver) {
     constexpr float least = 2;  // m
     DriverRecovery& recovery = driver.recovery;
@@ -105,8 +109,8 @@ bool HasNotMoved(AIDriver& driver) {
     return (driver.place.position - before).LengthSquared() < least * least;
 }
 
-// A caution lasts until the safety car has led its laps. So when that is stuck, it is put back on its way,
-// beyond a car that does not leave it.
+// A caution lasts until the safety car has led its laps. So a safety car that is stuck is put back on its
+// path, beyond any car that stands there.
 void KeepSafetyCarGoing(AIDriver& driver) {
     constexpr int farthest = 10;  // waypoints
     if (driver.driverClock <= driver.recovery.nextStuckCheck || !HasNotMoved(driver)) return;
@@ -115,7 +119,7 @@ void KeepSafetyCarGoing(AIDriver& driver) {
         waypoint = AIDriver::NextWaypointOnRoute(driver.route.routeId, *waypoint);
 }
 
-// For the traffic to pass, or for its team-mate to leave.
+// Whether the car stands because it lets the traffic pass, or because another car is still in its stall.
 bool IsWaiting(const AIDriver& driver) {
     return driver.recovery.waitingToRejoin ||
            (IsBeforeOwnStall(driver) && IsTakenByAnother(driver, driver.slot->GetPitLocation().position));
@@ -133,7 +137,7 @@ void TryToGetFree(AIDriver& driver) {
     if (++recovery.fruitlessAttempts > most) driver.SetState(DriverState::gimpped);
 }
 
-// The road is too narrow to turn round on it at any speed.
+// Takes the driver off the throttle while the car turns round: the road is too narrow to do that at speed.
 void TurnRoundSlowly(AIDriver& driver) {
     constexpr float broadside = 1, walk = 4;  // rad, m/s
     if (driver.GetState() != DriverState::racing || driver.route.IsOffMainPath() ||

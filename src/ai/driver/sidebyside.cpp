@@ -8,8 +8,8 @@
 
 namespace {
 
-// A pit lane has just one, and at a crawl a change of line would lead into the car alongside, not away from
-// it. The safety car's line is race control's choice: it only moves aside.
+// A pit lane has just one driving line, and at a crawl a change of line would lead into the car alongside,
+// not away from it. The safety car's line is race control's choice: it only moves aside.
 int CountUsableLines(const AIDriver& driver) {
     constexpr float crawling = 12;  // m/s
     return driver.route.IsOffMainPath() || driver.slot->IsSafetyCar() || driver.place.currentSpeed < crawling
@@ -42,7 +42,8 @@ bool Encounter::Decide() {
     const bool pitting = other.GetState() == DriverState::readyForPitLane;
     if (!std::exchange(record.wasReadyForPitLane, pitting) && pitting && multiLine &&
         driver.GetState() != DriverState::readyForPitLane) {
-        driver.line.wantedLine = other.route.pitSide > 0 ? LineId::left : LineId::right;  // out of its way
+        // Makes way for a car that is about to turn off into the pits.
+        driver.line.wantedLine = other.route.pitSide > 0 ? LineId::left : LineId::right;
         driver.line.nextLineChoice = now + 90;
     }
 
@@ -53,7 +54,7 @@ bool Encounter::Decide() {
     if (record.alongside && beside > 0.25f * width && beside < 2.75f * width)
         MarkBusySide(SideOf(neighbour.lateralGap));
     if (multiLine) NoteClearance();
-    // Of two who run side by side only one holds station, or both would slow down for each other.
+    // Of two drivers side by side only one holds station, or both would slow down for each other.
     const DriverTraffic& theirs = other.traffic;
     const bool isFollowed = theirs.followTarget == &theirs.opponents[size_t(driver.slot->index)];
     if (IsOrderFrozen() && !traffic.followTarget && !isFollowed &&
@@ -93,7 +94,7 @@ bool Encounter::Decide() {
     return undisturbed;
 }
 
-// A side stays taken the longer, the more cars run beyond the neighbour.
+// Marks a side as taken. It stays so the longer, the more cars run there beyond the neighbour.
 void Encounter::MarkBusySide(Side side) {
     const auto until = side == Side::left ? &DriverTraffic::leftBusyUntil : &DriverTraffic::rightBusyUntil;
     const float longest = now + DriverTraffic::neighbourCount;
@@ -112,7 +113,7 @@ void Encounter::NoteClearance() {
     quadrant = std::min(quadrant, std::max(0.0f, left));
 }
 
-// Keeps the aim to that side of the limit, and lets it go there at so many metres a step.
+// Keeps the driver's aim on the side `towards` of the limit, and lets it move there by `rate` m a step.
 void Encounter::BoundShift(Side towards, float limit, float rate) {
     LateralControl& lateral = driver.lateral;
     if (towards == Side::left)
@@ -122,7 +123,8 @@ void Encounter::BoundShift(Side towards, float limit, float rate) {
     lateral.RaiseAvoidRate(towards, rate);
 }
 
-// A person cannot be relied on to make up for the room that the driver does not give.
+// The share of the usual room that the driver gives to a car beside it. Near the road's edge it gives less,
+// though not so much less to a person, who cannot be relied on to make room in turn.
 float Encounter::GetSqueeze(Side side) const {
     const float factor = side == Side::left ? traffic.edgeSqueezeLeft : traffic.edgeSqueezeRight;
     return other.IsDriving() ? factor : neighbour.relation == Relation::nextToDom ? (factor + 1) / 2 : 1;
@@ -149,7 +151,7 @@ void Encounter::KeepClear() {
     BoundShift(away, neighbour.neighbourOffset, 0);
     MarkBusySide(side);
 
-    // Between two cars there is no line to go to.
+    // A driver between two cars has no line to go to.
     const int cars = away == Side::left ? traffic.stackLeft : traffic.stackRight;
     if (lines == 2 && cars == 0)
         driver.ChangeDrivingLine(away == Side::left ? LineId::left : LineId::right, 0.005f, true, 5);
@@ -157,7 +159,8 @@ void Encounter::KeepClear() {
         if (!TakeLineBeside(away, false, 0.0075f, 20) && neighbour.relation == Relation::nextToSub)
             driver.LimitSpeedBehind(neighbour, 2, 0, true);
     } else {
-        // Of two lines each takes its own, but the way there lasts seconds.
+        // With two lines each car takes its own, but getting there takes seconds. Meanwhile some elbow room
+        // has to do.
         constexpr float elbowRoom = 0.5f;  // m
         const float apart = lines == 2 ? std::min(clearance, width + elbowRoom) : clearance;
         const bool right = side == Side::right;
@@ -177,8 +180,8 @@ bool Encounter::IsOtherOffRoad() const {
     return IsOutsideWidth(*neighbour.foundAt, LateralPositionAt(*neighbour.foundAt, other.place.position));
 }
 
-// A car that stays on the road runs on the side where the driver is about to turn off. Neither would make
-// room, and the driver would be led past the entry: it has to drop behind.
+// Whether the other car, which stays on the road, runs on the side where the driver is about to turn off into
+// the pits. Neither would make room, and the driver would be led past the entry: it has to drop behind.
 bool Encounter::IsOnWayIntoPits() const {
     const DriverRoute& route = driver.route;
     if (route.routeId == DriverRoute::mainPath || other.route.routeId != DriverRoute::mainPath ||
@@ -211,7 +214,7 @@ bool Encounter::MustHoldStation() const {
     return traffic.followTarget == &record || driver.route.IsApproachingPit();
 }
 
-// Stays behind the other car, as far as the two would overlap on the driver's line.
+// Keeps the driver behind the other car, the more strictly the more the two would overlap.
 void Encounter::HoldStation() {
     const float free = std::abs(0.2f * neighbour.neighbourOffset + neighbour.lateralGap) - driver.ownWidth;
     if (free < 1) driver.LimitSpeedBehind(neighbour, 2, std::max(free, 0.0f) + 1, true);

@@ -13,9 +13,9 @@
 
 namespace {
 
-constexpr float noMargin = 9999;       // m/s
+constexpr float noMargin = 9999;       // m/s: more than any margin that the scan finds
 constexpr float stopCurvature = 0.8f;  // 1/m: a bend that can only be taken at a walk
-constexpr float decidedTurn = 0.25f;   // of `turnSum`
+constexpr float decidedTurn = 0.25f;   // the `turnSum` from which on the next bend's side is known
 constexpr int mostScannedWaypoints = 400;
 
 float Deceleration(const AIDriver& driver, const Waypoint& waypoint, float speed) {
@@ -41,11 +41,12 @@ float LengthBetween(const Waypoint& from, const Waypoint& to) {
 struct Spot {
     const Waypoint& waypoint;
     VehicleSlot::Place place;
-    float range;  // m before it from which the driver aims to stop
+    float range;  // m before the spot at which the driver begins to aim for it
     DriverState stateThere;
 };
 
-// m to go, below 0 when it is passed; none beyond its range.
+// m to go to the spot, below 0 when the car has passed it; none while the spot is farther away than its
+// range.
 std::optional<float> MeasureTo(const AIDriver& driver, const Spot& spot) {
     const DriverRoute& route = driver.route;
     float distance = -driver.place.alongSegment;
@@ -160,9 +161,9 @@ class SpeedScan {
     const Displacement displacement;
     const float windDrag, wakeLoss;  // m/s² at the present speed
     float cornering = 1, stiffness = 1;
-    float endSpeed = 0;  // m/s at which no corner can surprise it any more
+    float endSpeed = 0;  // m/s; so slow, the driver can take any corner, and the scan ends
 
-    float reachable;               // m/s, had it braked from now on
+    float reachable;               // m/s at the scanned waypoint, had the car braked from now on
     float distance = 0, time = 0;  // m, s
     float lastCornerSpeed = 0;
     float turnWeight = 10;
@@ -188,9 +189,10 @@ SpeedScan::SpeedScan(AIDriver& who, const Approach& stop)
                                  0.05f, 1.0f);
     const DriverRoute& route = driver.route;
     if (approach.stopping || route.gridPathWaypoint || route.IsOffMainPath()) return;
-    // Where all bends are fast, the view has to reach on: a car may stand behind the next one.
     constexpr float fastBend = 25;
     const float slowest = driver.estimates.minCornerSpeed;
+    // The scan may end at the speed of the slowest bend. Where all bends are fast it may not: a car may stand
+    // on the road beyond the next bend.
     if (slowest < fastBend) endSpeed = 0.9f * slowest;
 }
 
@@ -287,7 +289,7 @@ void SpeedScan::Brake(float length, float deceleration) {
         const float needed = std::max(0.0f, 2 * length / (reachable + std::sqrt(discriminant)));
         time += needed;
         reachable = std::min(reachable - deceleration * needed, reachable - 0.5f);
-    } else if (reachable > standing) {  // it comes to rest on the way
+    } else if (reachable > standing) {  // the car comes to rest on the way
         time += reachable / deceleration;
         reachable = 0;
     }
@@ -359,9 +361,9 @@ void PressPedalsForMargin(AIDriver& driver) {
         std::max(0.1f, plan.initialDecel) * twoSteps, std::max(0.05f, CoastDeceleration(driver)) * twoSteps);
     pedals.brakeEffort = plan.initialEffort;
 
-    // A lesser driver feeds the throttle in more slowly.
     if (driver.GetState() != DriverState::racing) return;
     float& throttle = driver.controls.throttleOut;
+    // A lesser driver opens the throttle more slowly.
     const float most = lastThrottle + 0.1f * driver.talent.speed * driver.talent.speed;
     throttle = std::lerp(throttle, std::min(throttle, most), driver.talent.accelerationEffect);
 }

@@ -16,7 +16,7 @@ using enum DriverState;
 
 void StartRace(AIDriver& driver) {
     driver.StartRacing();
-    if (driver.slot->pitState->inPitLane) return;  // it knows its way out of the garage
+    if (driver.slot->pitState->inPitLane) return;  // a car in the pits has its route already
     driver.SetRouteId(DriverRoute::mainPath);
     driver.route.gridPathWaypoint = nullptr;
     if (driver.line.drivingLineCount >= 2)
@@ -27,7 +27,8 @@ void StartRace(AIDriver& driver) {
     driver.start.startDelayDistance = NextRandomUnit() * 2 * aiDatabase->StartingStretch;
     driver.ResetLateralOffset();
     driver.line.lineChoiceEarliest = driver.driverClock + float(RunTimeRandom() % 500) * 0.02f;
-    // Every fourth driver begins as if everybody were alongside.
+    // Every fourth driver begins as if all other cars had just been beside it, so the sides on which cars are
+    // near count as taken.
     if (driver.slot->index % 4 == 0)
         for (OpponentRecord& record : driver.traffic.opponents) record.alongside = true;
     driver.SetState(racing);
@@ -48,7 +49,7 @@ float BlipThrottle(DriverStart& start, float now) {
 }  // namespace
 
 bool OnGreen(AIDriver& driver) {
-    if (!driver.slot->scoring->IsRunning()) return true;  // back in its garage for good
+    if (!driver.slot->scoring->IsRunning()) return true;  // the car is back in its garage for good
     if (game->IsRaceSession()) {
         if (driver.driverClock < steward->times.phaseStart + 0.75f * driver.talent.startSkill) return false;
         StartRace(driver);

@@ -41,7 +41,7 @@ void MoveToGarage(AIDriver& driver, DriverState state) {
 
 // --- standing -------------------------------------------------------------------------------------
 
-// Without a player nobody else would end the session.
+// Ends the session of a program that runs without a player, since nobody else would.
 void EndUnattendedRun(const AIDriver& driver) {
     if (!playerFile->noPlayer || driver.slot != dynMan->GetSlot(0)) return;
     const bool over = game->GetSessionPhase() == SessionPhase::over;
@@ -87,7 +87,7 @@ void DrivePitLane(AIDriver& driver) {
     driver.SetState(driver.slot->scoring->phase == RacePhase::racing ? racing : restart);
 }
 
-// Until the field of a race has passed.
+// Whether the car is in the pits while their exit is closed, as it is until the field of a race has passed.
 bool IsShutInPits(const AIDriver& driver) {
     const VehicleSlot& slot = *driver.slot;
     return game->IsRaceSession() && driver.IsDriving() && !slot.IsSafetyCar() && slot.pitState->inPitLane &&
@@ -102,13 +102,14 @@ bool MustWaitAtPitExit(const AIDriver& driver) {
     return way > 0 && way < gap + speed * speed / (2 * braking);
 }
 
-// Its team-mate, or the player, still stands in the stall that they share: it stops behind him.
+// Whether a team-mate still stands in the stall that the two share: the driver stops behind that car.
 bool MustWaitForStall(const AIDriver& driver) {
     constexpr float gap = 1.5f, braking = 6;  // m, m/s²
-    constexpr float reach = 5;                // m, of the crew
+    constexpr float reach = 5;                // m from the stall within which the crew serves a car
     if (!driver.IsDriving() || !driver.route.IsApproachingPit()) return false;
     const Vec3 stall = driver.slot->GetPitLocation().position, way = stall - driver.place.position;
-    // Nobody is told when the player of another instance goes from his stall to the garage.
+    // Whether the crew is serving the team-mate. The player of another instance does not report that he has
+    // gone from his stall to the garage, so the place of his car counts too.
     const auto isServed = [&](const VehicleSlot& mate) {
         return mate.pitState->state == PitStatus::stopped &&
                (mate.vehicle->GetReferencePosition() - stall).Length() < reach;
@@ -143,8 +144,8 @@ void Merge(AIDriver& driver) {
     }
 }
 
-// A car that comes out of the pits slows down for the next gap in the traffic on the road. Where there is
-// none, it had better be quick. A road with several driving lines has one for it beside the pits.
+// A car that comes out of the pits slows down for the next gap in the traffic on the road. Where there is no
+// gap, it had better be quick. On a road with several driving lines it takes the one beside the pits instead.
 void MergeAfterPits(AIDriver& driver) {
     constexpr float apart = 1;  // s
     const auto& lookAhead = driver.route.lookAhead;
@@ -158,7 +159,7 @@ void MergeAfterPits(AIDriver& driver) {
     };
     const float way = wayOf(*driver.slot), slowest = 0.6f * steward->rules.pitSpeedLimit;
     const float soonest = way / std::max(driver.place.currentSpeed, 1.0f);
-    float time = soonest;  // s until it is on the road
+    float time = soonest;  // s until the car is on the road
     const auto makesWait = [&](const VehicleSlot& other) {
         const float speed = other.aiDriver->place.currentSpeed;
         if (&other == driver.slot || other.aiDriver->route.IsOffMainPath() || speed < 1) return false;
@@ -177,7 +178,7 @@ void WaitToLeave(AIDriver& driver) {
     if (driver.GetState() == tryingToLeavePit && !race) MoveToGarage(driver, tryingToLeaveGarage);
     if (driver.GetState() != tryingToLeavePit && driver.driverClock <= driver.pitWaitUntil) return;
 
-    const bool over = game->GetSessionPhase() == SessionPhase::over;  // and the pit exit is closed
+    const bool over = game->GetSessionPhase() == SessionPhase::over;  // then the pit exit is closed
     if (!race && (over || size_t(driver.plan.nextStop) >= driver.plan.stops.size()))
         MoveToGarage(driver, stopped);
     if (driver.slot->scoring->finishStatus == retiredVehicle) driver.SetState(stopped);
@@ -248,7 +249,7 @@ bool AIDriver::HandleRacingState() {
     caps.speedFloor = SpeedCaps::lowest;
     lateral.lateralOverride = 0;
     if (IsShutInPits(*this)) {
-        recovery.nextStuckCheck = driverClock + timeToPullAway;  // it may stand behind one that waits there
+        recovery.nextStuckCheck = driverClock + timeToPullAway;  // the car may queue at the exit
         if (MustWaitAtPitExit(*this)) return false;
     }
 

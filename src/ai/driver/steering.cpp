@@ -12,7 +12,8 @@ struct Span {
 
 float Mean(float a, float b) { return (a + b) / 2; }
 
-// How far the shift may go for the road's sake. A car alongside may push the driver half-way off it.
+// How far the driver may move to each side and stay on the road. To make room for a car alongside, it may
+// leave the road by half of what that car asks for.
 Span FindRoom(AIDriver& driver) {
     LateralControl& lateral = driver.lateral;
     Span room{lateral.lateralRoomLeft - lateral.lateralOffset,
@@ -54,7 +55,8 @@ float KeepInRoom(float shift, float error, const Span& room) {
     return shift;
 }
 
-// A correction is not needed as far as the car is off its line to that side anyway.
+// The sideways correction that was learned for the waypoint, less what the car is off its line to that side
+// anyway.
 float LearnedCorrection(const AIDriver& driver, const Waypoint& waypoint) {
     const float correction = driver.GetLearnedOffset(waypoint), error = driver.place.lineError;
     const float share = correction * error > 0 ? std::max(0.0f, 1 - error / correction) : 1;
@@ -153,7 +155,7 @@ void AIDriver::ComputeSteering() {
     } else {
         const float beside = Dot(aimPoint - place.position, right),
                     ahead = Dot(aimPoint - place.position, place.heading);
-        // With the aim right behind, either way round will do, as long as the wheel is turned.
+        // when the aim lies straight behind the car, it may turn either way, as long as the wheel is turned
         steering = ahead > 0 ? std::atan(beside / ahead) / lock : beside < -0.1f ? -1 : 1;
     }
     if (recovery.IsReversing()) steering = -steering;

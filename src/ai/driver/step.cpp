@@ -43,7 +43,7 @@ void SlewLateralOffset(AIDriver& driver) {
                                        std::max(lateral.lateralRoomRight, 0.0f));
 }
 
-// The car comes back to the driver's line from wherever the person has left it.
+// When a person has just handed the car to the AI, leads it back to the driver's line from wherever it is.
 void NoticeTakeOver(AIDriver& driver) {
     const int mode = driver.slot->GetControlMode();
     if (std::exchange(driver.routine.lastControlMode, mode) != localPhysics || mode != aiKinematic) return;
@@ -61,8 +61,8 @@ void KeepLapBooks(AIDriver& driver) {
                                   !driver.slot->pitState->inPitLane);
     driver.ReportLearningLap();
     driver.routine.nextLapBookkeeping = FLT_MAX;
-    // The few metres from the grid to the line must not call in a driver whose tyres are those for the rain
-    // that has just begun.
+    // The few metres from the grid to the finish line say too little about the road. They must not call in a
+    // driver who has started on rain tyres because rain has just begun.
     if (plan.KnowsRoad()) plan.plannedCompound = driver.ChooseCompoundFromWetness();
 }
 

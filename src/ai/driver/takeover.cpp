@@ -14,13 +14,13 @@
 
 namespace {
 
-// Decides what a driver does that finds itself in the pits. False when it stands there for its crew.
+// Decides what a driver does who gets the car in the pits. False when the car stands there for its crew.
 bool ResumeInPits(AIDriver& driver) {
     constexpr float stallRadius = 1.75f;  // m
     VehicleSlot& slot = *driver.slot;
     const int32_t stop = slot.pitState->state;
     const bool atStall = SquaredDistanceTo(driver, slot.GetPitLocation()) < stallRadius * stallRadius;
-    // The crew does not serve a stop that was asked for in the stall.
+    // To stand in the stall is not enough: the crew does not serve a stop that was asked for only there.
     if (stop == PitStatus::stopped || (stop == PitStatus::approaching && atStall)) {
         driver.SetState(DriverState::waitingOnPitCrew);
         return false;
@@ -90,9 +90,10 @@ void AIDriver::StartRacing() {
     Expect(HoldsSteps());
     if (state == DriverState::retired) return;
     lateral.lateralOverride = 0;
-    // Before the green light it waits for that, like everybody else.
+    // Before the green light the driver waits for it, like everybody else.
     const int32_t phase = game->GetSessionPhase();
-    // A person may have brought the car into the pits, and to its stall, without the driver's doing.
+    // A person may have brought the car into the pits, and to its stall, while the driver's state is still
+    // that of the road.
     const bool inPitLane = slot->pitState->inPitLane;
     if ((state != DriverState::stopped && !(inPitLane && state > DriverState::gimpped)) ||
         (phase != SessionPhase::formationLap && !IsSessionUnderway()))
@@ -101,8 +102,9 @@ void AIDriver::StartRacing() {
     if (state == DriverState::stopped) SetState(DriverState::racing);
 }
 
-// A person waits for nothing. Else the others would not see the car again after its stop, and the AI would
-// park one that it had given up, or carry it back to its garage, as soon as it is asked to drive again.
+// Ends the AI driver's wait in the pits, its parking beside the road or its retirement, since a person now
+// drives the car. If it went on waiting, the other drivers would not see the car when it leaves the pits. And
+// when the AI drives again, it would go on to park the car, or carry it back to its garage.
 void AIDriver::HandToPerson() {
     Expect(HoldsSteps());
     const bool parked = state == DriverState::waitingOnPitCrew || state == DriverState::tryingToLeavePit ||

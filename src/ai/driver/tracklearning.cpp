@@ -18,9 +18,9 @@
 namespace {
 
 constexpr float bigError = 0.5f, smallError = 0.15f;  // m
-constexpr float spareGrip = 0.8f;                     // below this use of the front tyres it could go faster
-constexpr double turning = 0.006;                     // of the turn sum
-constexpr float mostLearnedSpeed = 15;                // m/s
+constexpr float spareGrip = 0.8f;       // below this use of the front tyres the car could go faster
+constexpr double turning = 0.006;       // a turn sum from which on the car is in a bend
+constexpr float mostLearnedSpeed = 15;  // m/s
 constexpr int mostEntries = 1 << 20;
 constexpr size_t longestPath = 511;
 
@@ -61,7 +61,8 @@ float Learned(const Waypoint& waypoint, float Waypoint::*whileLearning, const st
 
 // --- learning -------------------------------------------------------------------------------------
 
-// An error that is carried over from a bend the other way says nothing about this one.
+// Whether an error may be blamed on the present bend. One that is carried over from a bend the other way says
+// nothing about this one.
 bool TrackLearning::FollowTurn(double turnSum, float error) {
     const bool changed = turnSide * turnSum < -turning;
     if (changed && std::abs(error) > bigError) armed = false;
@@ -79,7 +80,8 @@ void TrackLearning::Rearm(float now) {
     }
 }
 
-// The further a waypoint's line has been moved already, the more of the work goes to those before it.
+// The further a waypoint's line has been moved already, the more of the correction goes to the waypoints
+// before it.
 void TrackLearning::CorrectOffset(Waypoint& waypoint, float error, float sum, float weight,
                                   const Driving& driving) {
     const float sign = sum > 0 ? 1 : -1;

@@ -11,7 +11,7 @@ struct Waypoint;
 struct TrackLearning {
     static constexpr int learningSlot = 1;
 
-    // What a pass needs to know of the driver.
+    // What `Adapt` needs to know of the driver.
     struct Driving {
         float frontGrip;  // 1: all of it is used
         double turnSum;   // above 0 in a right-hand bend
@@ -25,7 +25,7 @@ struct TrackLearning {
     int turnSide = 0;
     bool armed = true;
     int bigErrors = 0;
-    float rearmTime = FLT_MAX;  // s
+    float rearmTime = FLT_MAX;  // s, when corrections begin again after a big error
 
     void Clear() { *this = {}; }
     void Load(std::string_view path);  // without the file there are no corrections
@@ -37,11 +37,11 @@ struct TrackLearning {
     void Rearm(float now);
     void CorrectOffset(Waypoint& waypoint, float error, float sum, float weight, const Driving& driving);
 
-    int depth = 0;  // of corrections that are handed back
+    int depth = 0;  // how many waypoints back a correction has been handed on
 };
 
-// While it is on, the learning car drives through everything.
+// While the mode is on, the learning car drives through walls.
 [[nodiscard]] bool IsTrackLearningMode();
 void SetTrackLearningMode(bool on);
-void AbandonTrackLearning();  // with its session; nothing is written
+void AbandonTrackLearning();  // ends the mode with its session; nothing is written
 [[nodiscard]] bool WriteTrackLearningFile();

@@ -18,7 +18,7 @@ void ForOtherCarsAt(const AIDriver& driver, const Waypoint& waypoint, Function f
     }
 }
 
-// To the nearer end of the other car; next to nothing when it lies across the driver's way.
+// m sideways to the nearer end of the other car; next to nothing when that lies across the driver's way.
 float LateralGapOf(float nose, float tail) {
     if (nose * tail > 0) return std::abs(nose) < std::abs(tail) ? nose : tail;
     return nose + tail > 0 ? overlapGap : -overlapGap;
@@ -34,12 +34,12 @@ float SortKeyOf(const Neighbour& neighbour, float ownWidth) {
     return beside * beside + distance * distance + inTheWay * neighbour.relSpeed;
 }
 
-// `start` is the way from the driver's nose to the waypoint.
+// `start` is the distance in m from the driver's nose to the waypoint.
 void Notice(AIDriver& driver, const AIDriver& other, const Waypoint& waypoint, const Waypoint& next,
             float start) {
     auto& neighbours = driver.traffic.neighbours;
     if (std::ranges::count(neighbours, other.slot, &Neighbour::neighbourCar)) return;
-    // One that has spun may have its nose in the grass and its tail on the road.
+    // A car that has spun may have its nose in the grass and its tail on the road.
     const auto offRoad = [&](const Vec3& end) {
         return DistanceOffRoad(waypoint, LateralPositionAt(waypoint, end));
     };
@@ -48,7 +48,7 @@ void Notice(AIDriver& driver, const AIDriver& other, const Waypoint& waypoint, c
         return;
 
     const LineProjection seen = driver.ProjectOnLine(waypoint, next, other);
-    // A person gives no warning.
+    // A person's car counts where it will be in two steps, since a person gives no warning.
     const float shift = (other.IsDriving() ? 0 : seen.lateralSpeed * 2 * AIDriver::stepInterval) -
                         driver.lateral.lateralOffset;
     const float nose = start + seen.along, tail = start + seen.tailAlong, error = driver.place.lineError;
@@ -71,12 +71,12 @@ void Notice(AIDriver& driver, const AIDriver& other, const Waypoint& waypoint, c
     *place = entry;
 }
 
-// Gives the speed that may be carried past the car, and begins to move out of its way.
+// Gives the speed at which the driver may pass a slow car, and begins to move out of that car's way.
 float SteerRound(AIDriver& driver, const Obstacle& obstacle, float scanDistance, float limitSoFar) {
     const Waypoint& waypoint = *obstacle.waypoint;
     const PathPlace& place = obstacle.car->aiDriver->place;
     const float line = driver.GetBlendedLineOffset(waypoint, driver.lateral.lateralOffset);
-    // It may stand across the road.
+    // The slow car may stand across the road, so its nose and its tail both count.
     const auto [leftEnd, rightEnd] = std::minmax({LateralPositionAt(waypoint, place.position) - line,
                                                   LateralPositionAt(waypoint, place.tailPosition) - line});
     const float gap = std::clamp(driver.place.lineError, leftEnd, rightEnd) - driver.place.lineError,
@@ -92,20 +92,21 @@ float SteerRound(AIDriver& driver, const Obstacle& obstacle, float scanDistance,
             driver.lateral.NarrowLowerBound(rightEnd + wide);
         driver.RaiseAvoidRateScaled(passLeft ? Side::left : Side::right, AIDriver::stepInterval * wide);
     }
-    const float passing = limitSoFar >= 40 ? 40 : 10 + 15 * (1 - 0.025f * limitSoFar);  // m/s faster
+    // How much faster than the slow car the driver may pass it, in m/s.
+    const float passing = limitSoFar >= 40 ? 40 : 10 + 15 * (1 - 0.025f * limitSoFar);
     const float beside = std::abs(gap);
     return obstacle.speed + (beside > 10 ? 120 : passing * std::min(1.0f, beside * 0.2f));
 }
 
-// The safety car sets the pace. Slowed down by a car that stays on the track, it would be pressed off the pit
-// road and miss the entry's line.
+// Whether both cars are in the pits. Only there does the safety car slow down for a car ahead. If it did so
+// for one that stays on the track, it would be pressed off the pit road and miss the entry's line.
 bool QueuesForPits(const AIDriver& driver, const VehicleSlot* ahead) {
     return driver.route.IsOffMainPath() && ahead && ahead->aiDriver->route.IsOffMainPath();
 }
 
 }  // namespace
 
-// The nearer one, if the road is wide enough there.
+// The nearer side, if the road is wide enough there, else the wider one.
 Side ChooseWayRound(const AIDriver& driver, const AIDriver& standing, const Waypoint& waypoint) {
     const auto [leftEnd, rightEnd] = std::minmax({LateralPositionAt(waypoint, standing.place.position),
                                                   LateralPositionAt(waypoint, standing.place.tailPosition)});
@@ -135,7 +136,8 @@ void AIDriver::ScanTraffic() {
     const float range = std::max(20.0f, 3 * place.currentSpeed);
     const Waypoint *waypoint = route.Behind(), *next = route.Ahead();
     float way = -place.alongSegment;
-    // At most once round: for a car that has been flung far off, the way would never reach the range.
+    // The search goes once round the lap at most. For a car that has been flung far off the track, the
+    // distance searched would never reach the range.
     size_t left = aiDatabase->waypoints.size();
     while (next && way < range && left-- > 0 && !traffic.neighbours.back().neighbourCar) {
         lookAt(*waypoint, *next, way);
@@ -161,7 +163,7 @@ Relation AIDriver::ClassifyNeighbour(const AIDriver& other, float distance, floa
         relation = tailDistance >= 0 ? Relation::behind : Relation::nextToSub;
     else if (distance <= -length)
         relation = tailDistance > -length ? Relation::nextToSub : Relation::inFront;
-    else if (tailDistance > distance)  // it has spun
+    else if (tailDistance > distance)  // the other car has spun
         relation = beside < width ? Relation::collisionCourse : Relation::nextToSub;
     else
         relation =

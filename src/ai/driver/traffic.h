@@ -9,7 +9,8 @@
 
 struct Waypoint;
 
-// Where the driver's own car is.
+// Where the driver's own car is, seen from a neighbour. Of two cars alongside, `nextToDom` is the one whose
+// nose is ahead.
 enum class Relation { nextToSub, nextToDom, behind, inFront, collisionCourse };
 
 enum class PassDecision {
@@ -25,9 +26,9 @@ enum class PassDecision {
 std::string_view GetRelationName(Relation relation);
 std::string_view GetPassDecisionName(PassDecision decision);
 
-// Metres to the right and ahead, and m/s, along the driver's line.
+// A car near the driver: metres to the right and ahead, and m/s, along the driver's line.
 struct Neighbour {
-    static constexpr float overlapGap = 0.25f;  // to either side: the gap of a car that is in the way
+    static constexpr float overlapGap = 0.25f;  // m; a car right in the way counts as this far to a side
 
     VehicleSlot* neighbourCar = nullptr;  // none: the entry is empty
     const Waypoint* foundAt = nullptr;
@@ -38,10 +39,11 @@ struct Neighbour {
     float neighbourOffset = 0;    // from the driver's line with its offset
     float neighbourDistance = 0;  // from the driver's nose: to the tail of a car ahead, else to its nose
     float neighbourLateralSpeed = 0, neighbourLineSpeed = 0;
-    float neighbourAccel = 0;  // m/s in its last step
+    float neighbourAccel = 0;  // m/s by which its speed changed in the latest step
     float relLateralSpeed = 0, relSpeed = 0;
 
-    // Of the last plan to pass it, in s: how long the room lasts and how long the pass takes.
+    // From the last plan to pass this car, for each side, in s: how long there is room, and how long the pass
+    // takes.
     float leftRatio = 0, leftTime = 0, rightRatio = 0, rightTime = 0;
 
     bool IsAlongside() const { return relation == Relation::nextToSub || relation == Relation::nextToDom; }
@@ -51,14 +53,14 @@ struct Neighbour {
 // Times in s.
 struct OpponentRecord {
     bool alongside = false;
-    bool closeFollower = false;  // now and then a driver sits right on the other's tail
+    bool closeFollower = false;  // the driver sits right on the other's tail, now and then by chance
 
     PassDecision passDecision = PassDecision::dontKnow;
     float decisionHoldTime = 0;  // -1 asks for a new decision
 
     float draftStart = 0, draftTime = -1, pullOutTime = 0;
-    float heldUpFor = 0;                       // where the AI races side by side
-    float draftValue = 0, peakDraftValue = 0;  // m/s in hand
+    float heldUpFor = 0;                       // only on tracks with several driving lines
+    float draftValue = 0, peakDraftValue = 0;  // m/s that the driver counts as in hand for a pass
 
     float lastLineSpeed = 0, lastDistance = 0;
     bool wasReadyForPitLane = false;
@@ -72,7 +74,7 @@ struct Obstacle {
     const Waypoint* waypoint;
 };
 
-// m to the nearest car in each corner.
+// m from the driver's car to the nearest one on each side, ahead and behind.
 struct Clearances {
     static constexpr float free = 99999;
 
@@ -106,5 +108,5 @@ struct DriverTraffic {
     int brakingChain = 0;               // cars ahead that brake for each other
     float nextBlockTime = 0;            // s
     Stalking stalking;
-    OpponentRecord* followTarget = nullptr;  // while the order is frozen
+    OpponentRecord* followTarget = nullptr;  // the car to stay behind while the order is frozen
 };

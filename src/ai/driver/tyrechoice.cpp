@@ -41,9 +41,9 @@ int32_t ChooseDryCompound(std::span<const TireCompound> compounds, bool soft) {
     return soft ? listed.back() : listed.front();
 }
 
-// What a tyre holds on average while it wears, in a stint of some seconds under a usual load.
+// The average grip of a tyre while it wears, over a stint of so many seconds under a usual load.
 double GetStintGrip(const TireParameters& tyre, double load, double stint) {
-    constexpr double strain = 0.09;  // of a tyre on a usual lap, as the car's wear has it
+    constexpr double strain = 0.09;  // how hard a usual lap works a tyre, as the car's wear counts it
     const double worn = tyre.WearRate * strain * specialFX->aiTireWear *
                         playerFile->Current().tireWearMultiplier * load * stint;
     const size_t parts = tyre.WearGrip.size();
@@ -53,13 +53,13 @@ double GetStintGrip(const TireParameters& tyre, double load, double stint) {
     return (tyre.DryLat + tyre.DryLong) * tyre.AIGripMult * sum / double(parts);
 }
 
-// The softest, unless a stint of that many laps is so long that the hardest holds better on the whole.
+// The softest compound, unless a stint of that many laps is so long that the hardest grips better on average.
 int32_t ChooseDryCompound(const AIDriver& driver, float laps) {
     const Vehicle& car = *driver.slot->vehicle;
     const std::vector<TireCompound>& compounds = car.tireBrand->compounds;
     const int32_t softest = ChooseDryCompound(compounds, true), hardest = ChooseDryCompound(compounds, false);
     if (softest == noCompound || hardest == noCompound) return softest;
-    // Of a race with more stops than the driver plans ahead each tank of fuel is a stint.
+    // In a race with more stops than the driver plans ahead, each tank of fuel makes a stint.
     laps = std::min(laps, float(std::max(driver.LapsPerTank(), 1)));
     float stint = laps * driver.estimates.predictedLapTime;  // s
     if (game->IsRaceSession()) stint = std::min(stint, steward->times.raceTimeLimit);
@@ -130,7 +130,8 @@ void AIDriver::ChooseCompoundSlots() {
         if (slots[condition] == noCompound) slots[condition] = slots[condition - 1];
 }
 
-// What suits a short first stint may be worn out long before the end of the next one.
+// Chosen anew for each stint: tyres that suit a short first one may be worn out long before the end of the
+// next.
 void ChooseDryTyresForStint(AIDriver& driver, float laps) {
     PitPlan& plan = driver.plan;
     if (!driver.slot->vehicle->tireBrand) return;
@@ -150,7 +151,7 @@ int32_t AIDriver::ChooseCompoundFromWetness() {
     const auto [dryCount, dampCount, wetCount, floodedCount] = std::exchange(plan.wetness, {}).bands;
     const auto total = float(dryCount + dampCount + wetCount + floodedCount);
     const float water = 0.3f * float(dampCount) + 0.6f * float(wetCount) + float(floodedCount - dryCount);
-    // Without a single waypoint nothing speaks of rain.
+    // When the driver has passed no waypoint yet, nothing speaks of rain.
     if (water < 0 || total == 0) return plan.compoundSlots[dry];
     return plan.compoundSlots[water < 0.2f * total ? intermediate : water < 0.6f * total ? wet : monsoon];
 }

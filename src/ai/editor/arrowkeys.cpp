@@ -1,4 +1,4 @@
-// With Ctrl or Shift the arrow keys change the selected waypoints. What they change goes by what is shown: Up
+// With Ctrl or Shift the arrow keys change the selected waypoints. What is shown decides what they change: Up
 // and Down work on the left side, Left and Right on the right side. Alt makes most steps a tenth as large.
 #include <algorithm>
 
@@ -16,7 +16,8 @@ using Display = EditorDisplay;
 constexpr float roadStep = 0.75f, borderStep = 0.075f, lineStep = 0.025f, moveStep = 0.05f;  // m
 constexpr float turnStep = 0.025f;                                                           // rad
 
-// The waypoint, the one after it and two before it.
+// Works out anew what depends on a moved waypoint's place: for that waypoint, the one after it and two before
+// it.
 void UpdateAround(Waypoint& moved) {
     constexpr int affected = 4;
     moved.UpdateLinePoints();
@@ -40,7 +41,7 @@ struct Nudge {
     }
 
     void ScaleRadius(WaypointLine& line) const {
-        constexpr float straight = 1e-5f, widestRadius = 1e4f;  // 1/m; m, with which a straight begins
+        constexpr float straight = 1e-5f, widestRadius = 1e4f;  // 1/m, m: a straight begins with this radius
         const bool crest = display.textKinds[0] == Display::crestRadius;
         float& curvature = crest ? line.crestCurvature : line.turnCurvature;
         if (std::fabs(curvature) <= straight) curvature = (curvature > 0 ? 1 : -1) / widestRadius;

@@ -26,7 +26,7 @@ constexpr int stepCount = 8;
 constexpr float tenth = 0.1f;
 
 struct Ability {
-    int32_t number;  // among the commands that add a key
+    int32_t number;  // counts from the first command that adds a key
     const char *key, *driverButton, *trackButton;
     const char* firstValue = "100.0";
     float least = 0;
@@ -68,7 +68,7 @@ int32_t GetAddCommand(int32_t key, bool forTrack) {
     return key + (forTrack ? DriverEdit::addTrackKey : DriverEdit::addDriverKey);
 }
 
-// A pit stop may read the talents at any time.
+// Adds a node under the step lock, since a pit stop may read the talents at any time.
 KeyValueNode& Append(KeyValueNode& parent, std::string_view name,
                      std::optional<std::string_view> value = {}) {
     const StepLock lock;
@@ -175,7 +175,7 @@ bool DriverEdit::Save() {
     if (!selected) return false;
     const std::string fileName(talentTree.GetSourceName(selected->source));
     MakeDirectoryTree(StripToFolder(fileName));
-    // The file's other classes must not get lost.
+    // All classes that came from this file are written, so that none gets lost.
     const bool saved = WriteSafely(fileName, [&](SmartFile& file) {
         for (const auto& block : talentTree.root.children)
             if (block->source == selected->source) block->Write(file, 0, false);
@@ -300,7 +300,7 @@ void DriverEdit::AddDrivingLine(KeyValueNode& section, bool forTrack) {
 
 void DriverEdit::AddTrackValues() {
     PathSettings& track = *aiDatabase;
-    // They are saved with the track's path, not with the drivers.
+    // The values that follow are saved with the track's path, not with the drivers.
     const auto add = [&](const char* name, float& value, float least, float most, float step = 0.01f) {
         const auto set = [&value](float changed) {
             const StepLock lock;
@@ -310,7 +310,7 @@ void DriverEdit::AddTrackValues() {
         toolBox.AddCallbackVar(name, platform::BarVariable::With<float>([&value] { return value; }, set),
                                FormatText("min=%f max=%f step=%f group=track", least, most, step));
     };
-    const PathSettings limits;  // that the path's file is read with
+    const PathSettings limits;  // the reader of the path's file has the same limits
     add("Worst %", track.WorstAdjust, limits.WorstAdjust, 2);
     add("100 %", track.MidAdjust, 0.5f, 2);
     add("Best %", track.BestAdjust, 0.5f, limits.BestAdjust);

@@ -10,7 +10,8 @@ class KeyValueNode;
 
 class DriverEdit {
   public:
-    // Values of the buttons. Those that add a key follow the last two, in the order of the keys.
+    // Values of the buttons. For each key that can be added there is one from `addDriverKey` on and one from
+    // `addTrackKey` on, in the order of the keys.
     enum Command : int32_t {
         save = 15,
         createDriver,
@@ -21,25 +22,25 @@ class DriverEdit {
         editDriverStats = 49,
         addDriverKey = 72,
         addTrackKey = 86,
-        back = 110,  // is the path editor's to answer
+        back = 110,  // the path editor answers it
     };
 
     explicit DriverEdit(DevToolBox& shared) : toolBox(shared) {}
     void Reset();  // before the talent files are read anew; the tool box must show another page
 
-    void ApplyChanges();                      // every frame, before the command
+    void ApplyChanges();                      // called in every frame, before `Run`
     [[nodiscard]] bool Run(int32_t command);  // false for a command of another page
 
     void SelectViewedDriver();
     void ShowMenu();
     void ShowTrackMenu();
-    void AddKey(int32_t key, bool forTrack);  // counted from the first command that adds one
+    void AddKey(int32_t key, bool forTrack);  // `key` is counted from the first command that adds one
     bool Save();
     void SendToDriver() const;
     void CreateDriver();
 
   private:
-    // What the tool bar changes, until it is written into its leaf.
+    // A value that the tool bar changes, until it is written into its leaf of the talent tree.
     struct Field {
         enum Kind { count, number, line } kind;
         KeyValueNode* leaf;

@@ -7,7 +7,7 @@
 
 struct EditorCommand {
     enum : int32_t {
-        none = -1,  // also of a button that only tells something
+        none = -1,  // also the value of a button that only shows a text
         recordPath = 1,
         locationMenu = 2,
         deleteLine = 4,

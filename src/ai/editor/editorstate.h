@@ -21,7 +21,7 @@ enum class EditorState {
     testRun,
 };
 
-// What it shows, which is also what the arrow keys act on.
+// What the editor shows. That is also what the arrow keys act on.
 struct EditorDisplay {
     enum Flag : uint32_t {
         mainWaypoints = 0x1,
@@ -59,7 +59,7 @@ struct EditorDisplay {
     static constexpr int32_t noLine = -1;
 
     uint32_t flags = mainWaypoints;
-    int32_t currentLine = 0;                                      // that the menus act on
+    int32_t currentLine = 0;                                      // the line that the menus act on
     std::array<int32_t, 3> visibleLines{noLine, noLine, noLine};  // the keys act on the first
     std::array<int32_t, 3> textKinds{};
     int driverStatistics = 0;  // 0 none, else the mode of `AIDriver::DrawDebugText`
@@ -72,7 +72,7 @@ struct EditorDisplay {
     }
 };
 
-// A line's flags hold its drift type above the two locks; 0 is none.
+// In a line's flags, the bits above the two locks hold its drift type; 0 is none.
 constexpr uint32_t driftTypeUnit = 4;
 
 struct ProjectedPoint {

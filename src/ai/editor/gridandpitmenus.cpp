@@ -23,7 +23,8 @@ constexpr int32_t garagePages = 13, firstGaragePageButton = -2, garageExitButton
 
 const char* DescribePlace(const LocationEntry& entry) { return entry.IsZero() ? "(empty)" : "(done)"; }
 
-// A garage or another place that no spur leads to. False outside the table.
+// Records where the viewed car stands as a place that no spur leads to, such as a garage. False when the
+// table has no such place.
 bool RecordPlace(std::vector<LocationEntry>& table, int32_t index) {
     const VehicleSlot* const viewed = dynMan->GetViewedSlot();
     if (!viewed || size_t(index) >= table.size()) return false;
@@ -44,14 +45,15 @@ int32_t GetGarageIndex(int32_t item) {
     return item / garagesPerPit + item % garagesPerPit * aiDatabase->pitspots;
 }
 
-// The spurs are made anew before the next session.
+// Records a place that a spur leads to. The spurs are removed, and made anew before the next session.
 bool RecordJoinedPlace(AIDatabase& path, std::vector<LocationEntry>& table, int32_t index) {
     if (!RecordPlace(table, index)) return false;
     WaypointEditor::ResetSpecialWaypoints(path);
     return true;
 }
 
-// The spurs' branches are numbered by the tables' sizes.
+// Makes room for more grid places. The spurs are removed first, since their branches are numbered by the
+// tables' sizes.
 void GrowGrids(AIDatabase& path) {
     WaypointEditor::ResetSpecialWaypoints(path);
     path.startinggrid += perPage;

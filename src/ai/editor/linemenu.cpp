@@ -24,7 +24,8 @@ void AddLineChoice(DevToolBox& toolBox, std::string_view name, int32_t& line, bo
     toolBox.AddCallbackVar(name, platform::BarVariable::Of(line).From(name));
 }
 
-// The first three are the AI's own.
+// Marks a driving line as deleted, or takes that mark away. The first three cannot be deleted, as the AI
+// needs them.
 bool ToggleDeleted(AIDatabase& path, int32_t line) {
     constexpr int32_t firstAdded = 3;
     if (line < firstAdded) return false;
@@ -33,7 +34,8 @@ bool ToggleDeleted(AIDatabase& path, int32_t line) {
     return true;
 }
 
-// As the file's reader takes it, which knows comments, quotes and braces.
+// Whether the name can be read back from the path file, whose reader takes comments, quotes and braces for
+// something else.
 bool ComesBackFromFile(std::string_view name) {
     ConfigLine line;
     std::string read;
@@ -115,7 +117,7 @@ void WaypointEditor::AddDrivingLine(std::string_view name) {
     if (name.empty()) return;
     if (std::ssize(lines) >= Waypoint::maxLines)
         return ShowEditorMessage(FormatText("a track has at most %d paths", Waypoint::maxLines));
-    // Lines are deleted, and chosen by drivers, by their names.
+    // Names must differ: a line is deleted, and chosen by drivers, by its name.
     if (std::ranges::any_of(lines, [&](const DrivingLine& line) { return TextEqualNoCase(line.name, name); }))
         return ShowEditorMessage("a path of that name exists");
     if (!ComesBackFromFile(name)) return ShowEditorMessage("the path file cannot hold such a name");

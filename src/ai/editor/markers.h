@@ -10,10 +10,10 @@ class ParticleSystem;
 
 class WaypointMarkers {
   public:
-    ParticleSystem *unselected = nullptr, *selected = nullptr, *recorded = nullptr;  // the scene's
+    ParticleSystem *unselected = nullptr, *selected = nullptr, *recorded = nullptr;  // owned by the scene
 
-    void RefreshMarkers(const EditorDisplay& display);  // and makes them for the waypoints' number
-    [[nodiscard]] bool AreOutdated() const;             // the waypoints were renumbered since
+    void RefreshMarkers(const EditorDisplay& display);  // makes new markers when their number has changed
+    [[nodiscard]] bool AreOutdated() const;  // the waypoints were renumbered after the markers were made
     void ShowRecording(const std::vector<Vec3>& points);
     void DestroyMarkers();
 

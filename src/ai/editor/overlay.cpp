@@ -35,7 +35,7 @@ class Overlay {
 
     void DrawConnections() {
         constexpr uint32_t mainColor = 0xFF00FF, pitColor = 0x00FFEF, forkColor = 0xFF2020;
-        uint32_t color = green;  // spurs keep that of the waypoint before them
+        uint32_t color = green;  // a spur keeps the colour of the waypoint before it
         for (const Waypoint& w : path.waypoints) {
             if (!display.Shows(w)) continue;
             if (w.branchId < path.gridStart)
@@ -135,7 +135,7 @@ class Overlay {
     }
 
     void Label(const Vec3& point, std::string_view text, uint32_t color = ownTextColor) const {
-        constexpr float plainSizeFrom = 15;  // m; nearer ones grow
+        constexpr float plainSizeFrom = 15;  // m; labels that are nearer grow
         const std::optional<ProjectedPoint> at = WaypointEditor::ProjectToScreen(view, point);
         if (!at || std::fabs(at->x - float(view.centerX)) > float(view.width) / 2 ||
             std::fabs(at->y - float(view.centerY)) > float(view.height) / 2)
@@ -151,7 +151,8 @@ class Overlay {
         }
     }
 
-    // For each of them the waypoint that is nearest along the lap, in one pass over a long path.
+    // For each track worker the waypoint that is nearest along the lap. One pass finds them all, since the
+    // path is long.
     std::vector<const Waypoint*> FindBeside(const std::vector<TrackWorker>& workers) const {
         std::vector<const Waypoint*> nearest(workers.size());
         std::vector<float> gaps(workers.size(), FLT_MAX);

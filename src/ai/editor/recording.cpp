@@ -10,7 +10,8 @@
 
 namespace {
 
-// The spurs' branches are numbered after the pit lanes.
+// Allows for more pit lanes. The spurs are removed first, since their branches are numbered after the pit
+// lanes.
 void MakeRoomForPitLane(AIDatabase& path, int32_t lane) {
     if (path.pitlanes >= lane) return;
     WaypointEditor::ResetSpecialWaypoints(path);
@@ -18,8 +19,8 @@ void MakeRoomForPitLane(AIDatabase& path, int32_t lane) {
     NumberSpurBranches(path);
 }
 
-// Nobody comes round to just where he began, and a kink there would be braked for in every lap. So the end of
-// the lap leads over to its start.
+// A recorded lap never ends just where it began, and the AI would brake for a kink there in every lap. So the
+// end of the lap is bent to lead over to its start.
 void JoinEnds(std::vector<Vec3>& lap) {
     constexpr size_t longestBlend = 40;
     const size_t blended = std::min(longestBlend, lap.size() / 2);
@@ -34,7 +35,8 @@ struct Passage {
     Vec3 position, velocity;
 };
 
-// Where the car was in between: it drives a bend, and a slow machine draws a picture only every few metres.
+// Where the car was between two frames. A straight line would not do: the car may be in a bend, and a slow
+// machine draws a frame only every few metres.
 Vec3 Interpolate(const Passage& from, const Passage& to, float t) {
     const Vec3 way = to.position - from.position;
     const auto heading = [&](const Vec3& velocity) {
@@ -64,7 +66,7 @@ void WaypointEditor::BeginRecording() {
 
 void WaypointEditor::RecordStep() {
     constexpr float leastSpacing = 0.05f;  // m
-    constexpr size_t longestOpenLine = 6;  // a shorter one is still near its start
+    constexpr size_t longestOpenLine = 6;  // a line this short is near its start without being closed
     const VehicleSlot* const player = dynMan->GetPlayerSlot();
     if (!player) return;
     const float spacing = std::max(aiDatabase->waypointspan, leastSpacing);
@@ -139,14 +141,14 @@ void WaypointEditor::StoreRecording(int32_t command) {
     NoteNewLinks();
 }
 
-// What was known of the old waypoints goes with them.
+// Replaces the whole path. Of what has been done to it, only the grid and the pit places still count.
 void WaypointEditor::StoreAsMainPath() {
     AIDatabase& path = *aiDatabase;
     path.ReleaseWaypoints();
     path.trackState &= TrackState::pitLocationsDone | TrackState::startLocationsDone;
     AppendRecordedPath(Waypoint::mainPath);
     if (IsMainPathClosed(path)) path.trackState |= TrackState::mainPathComplete;
-    // Its waypoints are measured at once: without the road's edges the AI would drive along the walls.
+    // The new waypoints are measured at once: without the road's edges the AI would drive along the walls.
     path.trackState |= TrackState::corridorsFound;
 }
 
@@ -163,7 +165,7 @@ void WaypointEditor::DeletePath(int32_t branchId) {
         if (waypoint.branchId == branchId) waypoint.inUse = false;
     CompactWaypoints(path);
     path.RelinkWaypoints();
-    // Else the lane that follows would count as an extension.
+    // When the last extension of the pits has been deleted, the next pit lane must not count as one.
     if (path.PitExtensionsStart >= path.WaypointCount())
         path.PitExtensionsStart = PathSettings::noPitExtensions;
 }

@@ -1,4 +1,4 @@
-// Waypoints are selected with a rectangle of the mouse; the page with the commands for them.
+// Selects waypoints with a rectangle of the mouse, and has the page with the commands for them.
 #include <algorithm>
 
 #include "ai/editor/editorcommands.h"
@@ -163,7 +163,7 @@ void WaypointEditor::RunSelectedCommand(int32_t command) {
     }
 }
 
-// True when it has changed the road or a line.
+// True when the command has changed the road or a line.
 bool WaypointEditor::RunShapeCommand(int32_t command) {
     AIDatabase& path = *aiDatabase;
     const int32_t visible = display.visibleLines[0];

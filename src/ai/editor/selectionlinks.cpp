@@ -11,7 +11,7 @@ namespace {
 
 using Pair = std::pair<Waypoint*, Waypoint*>;
 
-// The lower index first.
+// The two selected waypoints, the one with the lower index first; none when not just two are selected.
 std::optional<Pair> FindSelectedPair(AIDatabase& path, bool tell) {
     std::vector<Waypoint*> found;
     for (Waypoint& waypoint : SelectedWaypoints(path)) found.push_back(&waypoint);
@@ -54,7 +54,7 @@ void LinkPast(const Waypoint& deleted, Waypoint& other) {
     if (other.branch == &deleted) other.SetBranch(after);
 }
 
-// The array may grow for it.
+// A slot for a new waypoint. The array may grow for it.
 int32_t FindSpareSlot(AIDatabase& path) {
     constexpr size_t growth = 40;
     const auto index =

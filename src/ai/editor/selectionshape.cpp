@@ -24,7 +24,7 @@ std::vector<Waypoint*> FindRun(AIDatabase& path) {
     return run;
 }
 
-// Each angle the shorter way round.
+// The turn from one orientation to another, each angle the shorter way round.
 Vec3 GetTurn(const Vec3& from, const Vec3& to) {
     const Vec3 turn = to - from;
     return {std::remainder(turn.x, 2 * piF), std::remainder(turn.y, 2 * piF),
@@ -55,7 +55,7 @@ void BlendSelectedWidths(AIDatabase& path) {
 
 void ResetOrientations(AIDatabase& path, size_t line) {
     constexpr float range = 1;  // m: a line's point may lie a little below a banked road
-    Vec3 normal, angles;        // the last ones serve where there are none
+    Vec3 normal, angles;        // where there is no ground, those of the waypoint before serve
     for (Waypoint& waypoint : SelectedWaypoints(path)) {
         WaypointLine& entry = waypoint.lines[line];
         if (const GroundHit ground = ProbeGround(entry.point, range)) normal = Vec3(ground.normal);
@@ -86,8 +86,8 @@ bool NormalizeCurve(AIDatabase& path, size_t line, bool linear) {
     const Vec3 entering = start - before->prev->lines[line].point,
                leaving = after->next->lines[line].point - end;
 
-    // Follows the wanted direction from a point to waypoint i, and answers the offset there.
     const size_t n = run.size();
+    // Moves the point on to waypoint i in the wanted direction, and gives its offset there.
     const auto advance = [&](Vec3& point, size_t i) {
         const float share = (float(i) + 0.5f) / float(n);
         const Vec3 direction = Vec3Lerp(entering, leaving, linear ? share : Ease(share));
@@ -97,7 +97,8 @@ bool NormalizeCurve(AIDatabase& path, size_t line, bool linear) {
     };
     std::vector<float> fromStart;
     for (Vec3 point = start; fromStart.size() < n;) fromStart.push_back(advance(point, fromStart.size()));
-    // Each pass is right near its own end.
+    // The offsets from the start are right near the start, and those from the end are right near the end. So
+    // each counts most there.
     Vec3 point = end;
     for (size_t i = n; i-- > 0;) {
         const auto toStart = float(i + 1), toEnd = float(n - i);

@@ -10,8 +10,8 @@ namespace {
 
 using Command = EditorCommand;
 
-// An automatic grid is off, or follows the branch of its mode. Its button shows the mode and steps to the
-// next.
+// The modes of an automatic grid: it is off, follows the main path, or follows the pit lane. Its button shows
+// the mode and steps to the next.
 struct GridMode {
     int32_t command, nextMode;
     const char* label;

@@ -19,7 +19,7 @@ std::string FormatRadius(float curvature) {
     return std::fabs(curvature) <= straight ? "--" : FormatText("%.2fm", 1 / curvature);
 }
 
-// Within a selected run: the time since its first waypoint.
+// The time from the waypoint before; within a run of selected waypoints, the time since the run's first one.
 std::string FormatTime(const Waypoint& waypoint, size_t line, float WaypointLine::*time) {
     constexpr int longestRun = 10000;  // a whole lap may be selected
     float sum = waypoint.selected ? 0 : waypoint.lines[line].*time;
@@ -32,7 +32,7 @@ std::string FormatTime(const Waypoint& waypoint, size_t line, float WaypointLine
 }
 
 std::string FormatValue(const Waypoint& waypoint, size_t line, int32_t kind, const Vehicle& car) {
-    constexpr double flatOut = 450;  // in either unit
+    constexpr double flatOut = 450;  // in the unit that is shown, km/h or mph
     const WaypointLine& entry = waypoint.lines[line];
     switch (kind) {
         case Display::calculatedSpeed:

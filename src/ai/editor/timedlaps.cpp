@@ -1,5 +1,5 @@
 // Timed laps of the viewed car: one that beats a driving line's best becomes that line, and a test run notes
-// how the AI drives the forced one.
+// how the AI drives the forced line.
 #include <algorithm>
 
 #include "ai/editor/editorcommands.h"
@@ -37,7 +37,7 @@ std::optional<CarSample> SampleViewedCar() {
 
 double Now() { return vidMan->graphicsTime; }
 
-// The car has come from the last sample on a straight line.
+// Notes when and how the car passed the waypoint, as if it had driven straight on since the last sample.
 void NotePassage(TimedLap& timing, const Waypoint& waypoint, const CarSample& car, bool recordLateral) {
     const Vec3 &from = timing.lastSamplePosition, travel = car.position - from;
     const float toWaypoint =
@@ -128,10 +128,11 @@ int WaypointEditor::TimingStep(bool recordLateral) {
          ++passed) {
         NotePassage(timing, *at, *car, recordLateral);
         at = at->next;
-        // A replayed car crosses no timing lines.
+        // A replayed car crosses no timing lines, so the first waypoint stands for the finish line.
         if (recordLateral && replayMan->viewActive && at->index == 0) startLineCrossed = true;
     }
-    // A lap's end may come a frame short of the waypoint behind which it began.
+    // The lap may end a frame before the car reaches the waypoint behind which it began. So the next waypoint
+    // is noted ahead of time.
     if (!at->IsChainEnd() && !timing.passages[size_t(at->index)]) {
         const double lastPassageTime = timing.lastPassageTime;
         NotePassage(timing, *at, *car, recordLateral);

@@ -23,7 +23,7 @@ void EnterWaypointEditor() {
     editor.RefreshMarkers();
     ShowMouseCursor();
     DevToolBox::CreateBar();
-    editor.toolBox.Define(" size='440 400' valueswidth=150 ");  // its labels are long
+    editor.toolBox.Define(" size='440 400' valueswidth=150 ");  // the path editor's labels are long
     RequestMouseCursor(true);
     editor.ReturnToMainMenu();
     editor.driverEdit.SelectViewedDriver();
@@ -88,7 +88,8 @@ void WaypointEditor::Update() {
     }
     if (startLineCrossed.exchange(false)) HandleCrossing();
 
-    // The simulation goes on while a name is typed.
+    // Commands run under the step lock. Only naming a line does not, so that the simulation goes on while a
+    // person types.
     std::optional<StepLock> lock;
     if (command != EditorCommand::none && command != EditorCommand::nameLine) lock.emplace();
     RunState(command);
@@ -162,7 +163,7 @@ void WaypointEditor::ReturnToMainMenu() {
 
 void WaypointEditor::Ask(std::string_view question, int32_t yes, int32_t no) {
     toolBox.Reset(question);
-    toolBox.AddItem("", no, "no");  // first, for who has pressed in haste
+    toolBox.AddItem("", no, "no");  // first, for a person who clicks in haste
     toolBox.AddItem("", yes, "yes");
 }
 
@@ -179,7 +180,7 @@ void WaypointEditor::RunMainCommand(int32_t command) {
             RefreshMarkers();
             return ShowMainMenu();
         case EditorCommand::save:
-            std::ignore = aiDatabase->WriteAIW();  // it tells how it went, and so does the button
+            std::ignore = aiDatabase->WriteAIW();  // it shows a message on how it went
             return ShowMainMenu();
         case EditorCommand::back:
             return ShowMainMenu();
@@ -229,7 +230,8 @@ bool WaypointEditor::ConfirmSaveBeforeLeaving() {
     return false;
 }
 
-// After a failed save the question stands. What is not saved yet stays: the maker may just want another setup.
+// After a failed save the question stays open. Changes that the maker does not save now are still kept in
+// memory: he may just want another setup.
 void WaypointEditor::AnswerSaveQuestion(int32_t command) {
     const bool later = command == EditorCommand::discardAndLeave;
     if (!later && (command != EditorCommand::saveAndLeave || !aiDatabase->WriteAIW())) return;

@@ -19,28 +19,29 @@ class WaypointEditor {
   public:
     [[nodiscard]] bool IsActive() const { return active; }  // any thread
     void Update();                                          // every frame
-    void DrawOverlay();                                     // likewise, after the scene
+    void DrawOverlay();                                     // every frame, after the scene
     void OnStartLineCrossed();                              // by the player; any thread
-    // True when driving may end now; else it has asked whether to save, and is to be asked again.
+    // True when driving may end now. Else the editor has asked the person whether to save, and the caller has
+    // to try again later.
     [[nodiscard]] bool ConfirmSaveBeforeLeaving();
     bool IsAskingToSave() const { return state == EditorState::saveQuestion; }
     [[nodiscard]] bool HasUnsavedWork() const;
     [[nodiscard]] bool HasEdited() const { return hasEdited; }  // since the track was loaded
     void AddDrivingLine(std::string_view name);
-    void NoteChange();     // of what the path file holds
+    void NoteChange();  // something that the path file holds has changed
 
     // Index of the driving line that all AI drivers have to take; -1 none. Changed under the step lock.
     int forcedLine = -1;
     EditorDisplay display;
     WaypointMarkers markers;
 
-    // What the database tells it.
+    // Called by the path database, to tell the editor what has happened.
     void OnTrackLoaded();
     void OnSessionStart();
-    void OnTrackReleased();            // closes it
-    void OnSpecialWaypointsRemoved();  // when open, it shows its markers and main menu anew
+    void OnTrackReleased();            // closes the editor
+    void OnSpecialWaypointsRemoved();  // an open editor shows its markers and main menu anew
 
-    // Passes over the whole path, which loading and saving need as well.
+    // Loading and saving a path call the following functions as well.
     static void FindAllCorridors(AIDatabase& path, bool frameOnly);
     static void CompactWaypoints(AIDatabase& path);  // the caller relinks them
     // Continues the columns that places 0 and 1 of the table begin, backwards along the branch; spacing in m.
@@ -64,11 +65,12 @@ class WaypointEditor {
     void AnswerSaveQuestion(int32_t command);
     void ShowMainMenu();
     void ReturnToMainMenu();
-    void Ask(std::string_view question, int32_t yes, int32_t no);  // before what cannot be taken back
-    bool TakeKeys(int first, int second);  // both are down and the key gate is open; it closes
+    void Ask(std::string_view question, int32_t yes, int32_t no);  // before a step that cannot be undone
+    // True when both keys are down and the key gate is open. That closes the gate for a moment.
+    bool TakeKeys(int first, int second);
     void RefreshMarkers();
-    void NoteMovedLines();  // also works out what follows from them
-    void NoteNewLinks();    // likewise
+    void NoteMovedLines();  // called when lines have moved; works out what follows from that
+    void NoteNewLinks();    // called when links have changed; works out what follows from that
 
     // --- recording.cpp
     void BeginRecording();
@@ -89,7 +91,7 @@ class WaypointEditor {
     void CheckReplayStart();
 
     // --- linemenu.cpp
-    bool RunLineCommand(int32_t command);  // each of these: false for a command of another page
+    bool RunLineCommand(int32_t command);  // each `bool Run...`: false for a command of another page
     void ShowPathMenu();
     void CopyLine(bool selectedOnly);
 
@@ -99,7 +101,7 @@ class WaypointEditor {
     void RunLocationCommand(int32_t command);
     void ShowAuxMenu();
     void RunGridCommand(int32_t command);
-    void ShowStartMenu(int32_t page);  // of the alternate grid while that is being recorded
+    void ShowStartMenu(int32_t page);  // shows the alternate grid's places while that grid is being recorded
     void ShowPitMenu(int32_t page, std::string_view pageLabel = {}, int32_t nextPage = 0);
     void StepThroughPits();
     void ShowGarageMenu(int32_t page, int32_t marked = -1);
@@ -135,10 +137,11 @@ class WaypointEditor {
     DriverEdit driverEdit{toolBox};
 
     std::vector<Vec3> recording;
-    Vec3 recordedTo, recordedVelocity;  // of the car, when it was last looked at
+    Vec3 recordedTo, recordedVelocity;  // the car's place and velocity in the previous frame
     bool recordingClosed = false;
 
-    // Race control reports a crossing only while the notification is set, and that clears it.
+    // Race control reports a crossing only while the notification is set, and reporting it clears the
+    // notification.
     std::atomic<bool> startLineNotification = false, startLineCrossed = false;
     TimedLap timing;
     bool readyForSpeedTrial = false;

@@ -23,7 +23,7 @@ void AIDatabase::Init() {
 
     const TrackEntry* const track = GetCurrentTrackEntry();
     aiwPath = track ? track->path + ".AIW" : "";
-    // Of a file with too many waypoints, those that were read serve as well as they can.
+    // When a file has too many waypoints, the track is used with those that have been read.
     std::ignore = ReadAIW(aiwPath);
     aiSpeedFactor = GetSpeedFactor(*this, GetStrength());
 }
@@ -31,7 +31,7 @@ void AIDatabase::Init() {
 void AIDatabase::Restart() {
     TRACE(2, "Entered AIDatabase::Restart()");
     useAlternateGrid = steward->rules.startLocation != 0;
-    aiSpeedFactor = GetSpeedFactor(*this, GetStrength());  // it can be set between a weekend's sessions
+    aiSpeedFactor = GetSpeedFactor(*this, GetStrength());  // the player may have set a new strength
     waypointEditor->OnSessionStart();
     const bool unsaved = waypointEditor->HasUnsavedWork();
     DropSpursOfSession();
@@ -40,7 +40,8 @@ void AIDatabase::Restart() {
         LayOnGround(hoverHeight);
         WaypointEditor::FindAllCorridors(*this, false);
     }
-    // The last session's editing may have moved places or removed spurs. An open editor goes on with them.
+    // The last session's editing may have moved places or removed spurs. An editor that is still open keeps
+    // them as they are.
     if (waypointEditor->HasEdited() && !waypointEditor->IsActive()) {
         InitLocationWaypoints();
         VoidWaypointPointers(*this);
@@ -97,7 +98,7 @@ void AIDatabase::ComputeAllRoomTables() {
 }
 
 void AIDatabase::FillLineOrientations() {
-    Vec3 angles;  // a line without a direction takes the last ones
+    Vec3 angles;  // a line without a direction takes the angles of the one before
     for (Waypoint& waypoint : InUse()) {
         for (WaypointLine& line : waypoint.lines) {
             if (line.orientation != Vec3()) continue;

@@ -52,7 +52,7 @@ class AIDatabase : public GameComponent, public PathSettings, public TrackLocati
     float aiSpeedFactor = 1;  // from the AI strength
     bool useAlternateGrid = false;
     bool poleSide = false;       // the pole position is on the left
-    float pitEntryDistance = 0;  // m into the lap, a little before the player's pit lane leaves; 0 unknown
+    float pitEntryDistance = 0;  // m into the lap, a little before the player's pit lane turns off; 0 unknown
 
     // --- questions --------------------------------------------------------------------------------
     int32_t WaypointCount() const { return int32_t(waypoints.size()); }
@@ -60,21 +60,22 @@ class AIDatabase : public GameComponent, public PathSettings, public TrackLocati
     bool IsMainPathComplete() const { return trackState & TrackState::mainPathComplete; }
     Waypoint* GetWaypoint(int32_t index);  // none outside the array
 
-    // On the main path or in a pit lane. The hint is the last answer, or none. With `road` a waypoint's cell
-    // ends at the road's edges, else at the walls. None without a path.
+    // The nearest waypoint on the main path or in a pit lane. The hint is the last answer, or none. With
+    // `road` a waypoint's cell ends at the road's edges, else at the walls. None without a path.
     Waypoint* FindNearestWaypoint(const Vec3& position, const Waypoint* hint, bool road = false);
-    // The nearest one of that branch with an index in [from, to), or in the whole array when that is empty;
-    // its next one when the position is past it.
+    // The nearest waypoint of that branch with an index in [from, to), or in the whole array when that range
+    // is empty. When the position is past this waypoint, the next one is given.
     Waypoint* ScanNearestWaypoint(const Vec3& position, int32_t branchId, int32_t from = 0, int32_t to = -1);
     Waypoint* FindNearestWaypointOnPath(const Vec3& position, const Waypoint* hint, int32_t branchId,
                                         bool ahead);
     Waypoint* FindBranchEnd(int32_t branchId);
 
-    // Numbers outside a table answer its nearest entry; a missing grid place continues its column.
+    // A number outside a table gives the table's first or last entry. A grid place that the file lacks is
+    // worked out from the places before it in its column.
     LocationEntry GetGridLocation(int32_t place) const;
     bool IsGridPlaceGiven(int32_t place) const;
-    bool IsAlternateGridPlace(int32_t place) const;  // that answer comes from the alternate grid
-    int32_t GetGridBranch(int32_t place) const;      // of the spur that leads there
+    bool IsAlternateGridPlace(int32_t place) const;  // `GetGridLocation` takes it from the alternate grid
+    int32_t GetGridBranch(int32_t place) const;      // of the spur that leads to that place
     LocationEntry GetAuxLocation(int32_t spot) const;
     LocationEntry GetTeleportLocation(int32_t place) const;
     LocationEntry GetPitLocation(int32_t team) const;
@@ -93,24 +94,25 @@ class AIDatabase : public GameComponent, public PathSettings, public TrackLocati
     float minCornerSpeed = 0;    // m/s
     float lapTimeEstimate = -1;  // s, -1 none
     float fuelPerLapEstimate = 0;
-    int32_t surfaceCursor = -1;  // the waypoint whose surface was looked at last
+    int32_t surfaceCursor = -1;  // the waypoint whose surface was read most recently
 
     // --- the file ---------------------------------------------------------------------------------
     // False when it holds more waypoints than it has announced. A missing file is no failure.
     [[nodiscard]] bool ReadAIW(std::string_view fileName);
     [[nodiscard]] bool WriteAIW();
-    std::vector<std::string> deletedLines;  // names of driving lines that are not written
+    std::vector<std::string> deletedLines;  // names of driving lines that the file leaves out
 
-    // From the shapes of a modelling tool's export in the track's folder. True when something was imported.
+    // Builds the paths from the shapes of a modelling tool's export in the track's folder. True when
+    // something was imported.
     bool BuildPathFromASE();
     enum class ImportedLocations { pitSpots, gridStart, teleportStart };
     bool ImportLocationsFromASE(ImportedLocations kind);
 
     // --- upkeep after a change --------------------------------------------------------------------
     void ReleaseWaypoints();
-    void RelinkWaypoints();  // the pointers, from the indices
+    void RelinkWaypoints();  // sets the waypoints' pointers from their stored indices
     void ComputePitSides();
-    // Curvatures, gravity and grip: of one waypoint or all, for one line or all.
+    // Works out curvatures, gravity and grip: of one waypoint or all, for one line or all.
     void ComputeLineGeometry(Waypoint* only = nullptr, int line = -1);
     void ClassifyTurns();
     void FindSectors();
@@ -119,12 +121,12 @@ class AIDatabase : public GameComponent, public PathSettings, public TrackLocati
     void ComputePitEntryDistance();
     void ComputeGridSide();
     void CreateLocationWaypoints(int32_t firstSlot);
-    // Where the formation lap ends on the grid, each place of that grid has to be reached from the road
-    // nearby: also one that the path file lacks, or before which the other grid's spurs leave no room. The
-    // file keeps its own spurs. False when nothing was missing.
+    // For a formation lap that ends on the grid: adds a spur to each place of this session's grid that cannot
+    // be reached from the road nearby, because the path file lacks it or the other grid's spurs leave no
+    // room. These spurs are not saved. False when none was missing.
     bool JoinGridOfSession();
     void DropSpursOfSession();
-    bool ignoreHint = false;  // hints may be void
+    bool ignoreHint = false;  // set while the hints may be void
 
   private:
     static constexpr float hoverHeight = 0.1f;  // m above the ground, of waypoints that are measured or saved

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr int32_t spareWaypoints = 500;
-// Far beyond any track: they keep a damaged number from taking all memory.
+// These limits are far beyond any track. They keep a damaged number from taking all memory.
 constexpr int32_t mostPlaces = 1000, mostPitLanes = 100;
 constexpr float largestValue = 1e7f;
 
@@ -28,7 +28,7 @@ class PathReader {
   public:
     PathReader(AIDatabase& database, KeywordFile& opened) : path(database), file(opened) {}
 
-    // False when it had to stop before the end.
+    // False when reading had to stop before the end of the file.
     bool Read() {
         while (!overflow && file.NextLine()) {
             if (ReadSection() || (!path.waypoints.empty() && ReadWaypointKey())) continue;
@@ -38,7 +38,7 @@ class PathReader {
         return !overflow;
     }
 
-    // Also for a file that is missing.
+    // Completes what has been read. This is called for a missing file as well.
     void Finish() {
         SettleLines();
         for (size_t k = 0; k < path.drivingLines.size(); ++k) path.drivingLines[k].bestTime = bestTimes[k];
@@ -53,7 +53,8 @@ class PathReader {
     std::vector<int> linkLines;  // for each waypoint, the line of the file that links it
 
   private:
-    // As the file's own, but takes no number that would spoil every sum it enters.
+    // Reads numbers as `KeywordFile::Floats` does, but refuses one so large that it would spoil every sum
+    // that it enters.
     template <class... Outputs>
     bool Floats(std::string_view key, Outputs&... outputs) {
         std::tuple<Outputs...> values(outputs...);
@@ -270,7 +271,7 @@ class PathReader {
         if (int32_t index = 0, flags = 0; file.Ints("wp_pathflags", index, flags))
             if (size_t(index) < current.lines.size()) current.lines[size_t(index)].flags |= uint32_t(flags);
 
-        // Of older files.
+        // Keys of older files.
         if (Floats("wp_path", a, b)) current.lines[0].lateral = a;
         if (Floats("wp_multipathlat", a, b)) current.lines[1].lateral = a, current.lines[2].lateral = b;
         if (Floats("wp_pathinfo", k, a)) line().lateral = a;
@@ -284,14 +285,14 @@ class PathReader {
         }
         current.index = cursor;
         current.inUse = true;
-        std::swap(current, path.waypoints[size_t(cursor++)]);  // for a blank one
+        std::swap(current, path.waypoints[size_t(cursor++)]);  // `current` is a blank one again
         linkLines.push_back(file.LineNumber());
     }
 
     AIDatabase& path;
     KeywordFile& file;
     std::vector<float> bestTimes;
-    Waypoint current;  // whose keys are being read
+    Waypoint current;  // the waypoint whose keys are being read
     int32_t announced = 0, cursor = 0;
     int32_t gridRoom = 0, pitRoom = 0, teamRoom = 0;  // spare slots for the spurs
     bool hasSpec = false, overflow = false;

@@ -93,7 +93,7 @@ class PathWriter {
         file.Puts("\n");
     }
 
-    // Garages may be recorded before their pits.
+    // A team's garages may be recorded before its pit, and are saved all the same.
     bool HasGarage(int32_t team) const {
         for (int32_t number = 0; number < writtenGarages; ++number)
             if (AIDatabase::IsLocationSet(path.GetGarageLocation(team, number))) return true;
@@ -174,7 +174,8 @@ class PathWriter {
         file.Printf("wp_pathinfo2=(%d,%.4f,%.4f,%.4f)\n", number, line.lateral, line.recordedTime,
                     line.recordedSpeed);
         file.Printf("wp_oriantation=(%d,%.4f,%.4f,%.4f)\n", number, angles.x, angles.y, angles.z);
-        // Crests and fast bends have radii of kilometres, and a step of the editor changes them by 1 %.
+        // Curvatures need many digits: crests and fast bends have radii of kilometres, and a step of the
+        // editor changes them by 1 %.
         if (line.flags & WaypointLine::turnLocked)
             file.Printf("wp_pathrecrad=(%d,%.8f)\n", number, line.turnCurvature);
         if (line.flags & WaypointLine::crestLocked)
@@ -215,7 +216,7 @@ class PathWriter {
     std::vector<size_t> keptLines;
 };
 
-// What the file was before this saving.
+// Keeps a copy of the file as it was before this saving.
 void KeepBackup(const std::string& fileName) {
     constexpr const char* backup = "backup.aiw";
     if (platform::FileExists(fileName) && !CopyFileContents(fileName, backup))
@@ -238,7 +239,8 @@ bool AIDatabase::WriteAIW() {
 
     KeepBackup(aiwPath);
     const bool written = WriteSafely(aiwPath, [&](SmartFile& file) { PathWriter(*this, file).Write(); });
-    // Who has yet to come to the grid at the end of the formation lap needs the spurs that the file lacks.
+    // Drivers who have yet to come to the grid at the end of the formation lap need the session's spurs,
+    // which were taken out for the file.
     if (steward->startType == StartType::formationLap &&
         game->GetSessionPhase() <= SessionPhase::formationLap)
         JoinGridOfSession();

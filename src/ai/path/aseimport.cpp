@@ -29,14 +29,15 @@ std::optional<std::string> FindExport(const AIDatabase& path) {
     return scan.Count() > 0 ? std::optional(scan.GetPath(0)) : std::nullopt;
 }
 
-// At the shape, or at its end without it.
+// Opens the export at the shape of that name, or at the end of the file when it has no such shape.
 SmartFile OpenShape(const std::string& fileName, std::string_view name) {
     SmartFile file;
     if (file.OpenRead(fileName)) std::ignore = SkipToShape(file, name);
     return file;
 }
 
-// None when no list follows. The tool's y axis lies level, and its z axis points up.
+// The next list of vertices; none when no list follows. The tool's y axis lies level, and its z axis points
+// up.
 std::optional<Points> ReadVertices(SmartFile& file) {
     constexpr float farthest = 1e5f;  // m
     if (!SkipToShape(file, "SHAPE_VERTEXCOUNT")) return std::nullopt;
@@ -51,7 +52,7 @@ std::optional<Points> ReadVertices(SmartFile& file) {
     return vertices;
 }
 
-// A point every five metres along the vertices, raised; nothing for a shape of absurd length.
+// A point every five metres along the vertices, raised by `dropHeight`; nothing for a shape of absurd length.
 Points Resample(const Points& vertices) {
     constexpr float spacing = 5;  // m
     Points points{vertices.front()};
@@ -88,7 +89,7 @@ bool ImportMainPathFromASE(AIDatabase& path, SmartFile& file) {
     return true;
 }
 
-// Its first and last waypoint.
+// Adds the pit lane; gives the indices of its first and last waypoint.
 std::optional<std::pair<int32_t, int32_t>> ImportPitPathFromASE(AIDatabase& path, SmartFile& file) {
     const Points vertices = ReadVertices(file).value_or(Points());
     const Points points = vertices.size() < 2 ? Points() : Resample(vertices);
@@ -100,7 +101,9 @@ std::optional<std::pair<int32_t, int32_t>> ImportPitPathFromASE(AIDatabase& path
     return std::pair(first, path.WaypointCount() - 1);
 }
 
-// Two waypoints before and behind the nearest ones, so that the turns are gentle. The main path is closed.
+// Joins the pit lane to the main path. To make the turns gentle, it leaves the path two waypoints before the
+// one nearest to its start, and comes back two waypoints after the one nearest to its end. The main path is
+// closed, so there always are such waypoints.
 void ConnectPitLane(AIDatabase& path, Waypoint& first, Waypoint& last) {
     Waypoint* const entry = path.ScanNearestWaypoint(first.position, Waypoint::mainPath);
     Waypoint* const exit = path.ScanNearestWaypoint(last.position, Waypoint::mainPath);
@@ -123,7 +126,7 @@ void AddSpareSlots(AIDatabase& path) {
 
 // --- places ---------------------------------------------------------------------------------------
 
-// From a spot towards those behind it, across no gap in the row.
+// The direction in which the row of pit spots goes on from this one, not measured across a gap in the row.
 Vec3 GetRowDirection(const Points& spots, size_t j) {
     constexpr float gap = 30;  // m
     constexpr size_t firstOfRear = 41, lastOfRear = 43;
@@ -146,7 +149,8 @@ bool SetPitSpots(AIDatabase& path, const Points& spots) {
     return true;
 }
 
-// On the pit lane or on the main path, whichever the point was drawn at.
+// Lays out the grid from a point that was drawn beside the pit lane or the main path, along the nearer of the
+// two.
 bool SetGridStart(AIDatabase& path, const Vec3& point) {
     constexpr float rowSpacing = 9;  // m
     const Waypoint* at = path.ScanNearestWaypoint(point, Waypoint::firstPitLane);

@@ -8,9 +8,9 @@
 
 class SmartFile;
 
-// To the end of the file when it has no such shape.
+// Reads on to the shape of that name; false, and at the end of the file, when there is none.
 [[nodiscard]] bool SkipToShape(SmartFile& file, std::string_view name);
 bool ImportLocationsFromASE(AIDatabase& path, SmartFile& file, AIDatabase::ImportedLocations kind);
 
-// The angles of a car whose row goes on behind it in that direction.
+// The angles of a car that has its tail in that direction.
 [[nodiscard]] Vec3 FaceAwayFrom(Vec3 direction);

@@ -35,10 +35,10 @@ float MeasureWall(const Vec3& ground, const Vec3& forward, const Vec3& outward) 
     return nearest;
 }
 
-// Out in long steps until the road is left, then back in short ones.
+// Probes outwards in long steps until the road is left, then back in short ones.
 float MeasureRoad(const Vec3& ground, const Vec3& outward, float wall) {
     constexpr float shortStep = 0.025f, lift = 0.25f;  // m
-    constexpr int longStep = 20;                       // short ones
+    constexpr int longStep = 20;                       // as a number of short steps
     int steps = 0;
     float height = ground.y + lift;
     const auto probe = [&] {
@@ -56,7 +56,7 @@ float MeasureRoad(const Vec3& ground, const Vec3& outward, float wall) {
     return std::min(float(steps) * shortStep, wall);
 }
 
-// A box that grows lighter, with the count in it.
+// Shows how far the measuring has come: a box that grows lighter, with the count in it.
 class ProgressDisplay {
   public:
     ProgressDisplay() = default;

@@ -10,7 +10,7 @@ namespace {
 
 constexpr uint32_t yellow = 0xFFFF00, red = 0xFF0000, blue = 0x0000FF, white = 0xFFFFFF;
 
-// None when it is too far away.
+// The view in which the waypoint is drawn; none when it is too far from the camera.
 View* FindViewOn(const Waypoint& waypoint) {
     View* const view = cameraManager->GetActiveView();
     return view && (waypoint.position - view->eyePoint).Length() < corridorSight ? view : nullptr;

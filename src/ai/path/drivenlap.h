@@ -3,5 +3,6 @@
 
 class AIDriver;
 
-// s at the pace that he keeps in bends; -1 without a path. The path keeps its speeds.
+// s for a lap at the pace that the driver keeps in bends; -1 without a path. The speeds that the path holds
+// are not changed.
 [[nodiscard]] float EstimateDrivenLapTime(const AIDriver& driver);

@@ -21,7 +21,8 @@ Vec3 GetGridOrientation(const Vec3& direction, float roll) {
             upright ? 0 : std::numbers::pi_v<float> - std::atan2(-direction.x, direction.z), roll};
 }
 
-// Sets every second place behind the first, at its distance from the path. False without a path there.
+// Lays out every second place of the table behind the place `first`, as far beside the path as that one.
+// False when there is no path.
 bool GenerateColumn(AIDatabase& path, std::span<LocationEntry> table, size_t first, int32_t branchId,
                     float spacing) {
     const Waypoint* const nearest = path.ScanNearestWaypoint(table[first].position, branchId);

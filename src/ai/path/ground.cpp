@@ -14,7 +14,7 @@ void SetBoxAxis(FloatBox& box, int axis, float a, float b) {
     box.max[axis] = std::max(a, b);
 }
 
-// The share of the way at which it pierces the triangle, from either side.
+// The share of the way at which the way pierces the triangle, from either side; none when it misses.
 std::optional<double> Pierce(const Vec3d& from, const Vec3d& way, const CollisionTriangle& triangle) {
     const Vec3d& corner = TrackCollisionMesh.GetCorner(triangle, 0);
     const Vec3d edge1 = TrackCollisionMesh.GetCorner(triangle, 1) - corner;

@@ -18,7 +18,7 @@ GroundHit Snap(Vec3& point) {
 }
 
 // A line point on the flank of a kerb must not make the road look banked: where the ground nearby leans
-// otherwise, the flatter findings count.
+// otherwise, the two flattest of three measurements count.
 Vec3 FindRoadNormal(const Vec3& centre, const Vec3& normal, const Vec3& along) {
     constexpr float alike = 0.99f;
     Vec3 first = centre + Vec3(-along.x + along.z, 0, -along.x - along.z) * 0.5f;
@@ -49,8 +49,8 @@ void FindGrip(Waypoint& waypoint, const Vec3& centre, const Vec3& right) {
     }
 }
 
-// Of the circle through the origin and both points, seen in the plane of two axes; positive when it bends
-// towards the first axis.
+// The curvature of the circle through the origin and both points, seen in the plane of two axes; positive
+// when it bends towards the first axis.
 float CurvatureTowards(const Vec3& axis, const Vec3& forward, const Vec3& a, const Vec3& b) {
     const auto curvature = float(CircleCurvature(double(Dot(axis, a)), double(Dot(forward, a)),
                                                  double(Dot(axis, b)), double(Dot(forward, b))));
@@ -78,7 +78,7 @@ void MeasureLine(Waypoint& waypoint, WaypointLine& line, Vec3& before, Vec3& cen
 
 void MeasureLines(Waypoint& waypoint, int onlyLine) {
     if (!waypoint.prev || !waypoint.next) return;
-    // The last waypoint of the pit lane takes the bend that it joins.
+    // The last waypoint of the pit lane takes the bend of the main path where it joins that.
     const bool joining = waypoint.branchId == Waypoint::firstPitLane &&
                          waypoint.next->branchId == Waypoint::mainPath && waypoint.next->next;
     Waypoint& centre = joining ? *waypoint.next : waypoint;

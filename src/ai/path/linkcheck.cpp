@@ -39,7 +39,7 @@ struct LinkCheck {
         }
     }
 
-    // The lap has a length, and most of the main path lies on it.
+    // Whether a circle of links is the lap: that has a length, and most of the main path lies on it.
     bool IsLap(const Waypoint& start, const Link& link) const {
         constexpr float shortestLap = 10;  // m
         const auto isMain = [](const Waypoint& waypoint) { return waypoint.branchId == Waypoint::mainPath; };
@@ -54,7 +54,8 @@ struct LinkCheck {
         return length >= shortestLap && 2 * onCircle > std::ranges::count_if(path.waypoints, isMain);
     }
 
-    // Spurs end with a link to themselves, and so does, backwards, a path that the editor has capped.
+    // Whether a waypoint's link to itself only marks the end of a chain. Spurs end like that, and, backwards,
+    // a path that the editor has cut off at its start.
     bool IsCap(const Waypoint& end, const Link& link) const {
         return &link == &forward ? end.branchId >= path.gridStart : !onLap[size_t(end.index)];
     }
@@ -65,7 +66,7 @@ struct LinkCheck {
             onLap[size_t(at->index)] = true;
     }
 
-    // Answers a waypoint of the lap, or none.
+    // Cuts the links that close any circle but the lap. Gives a waypoint of the lap, or none.
     const Waypoint* CutCircles(const Link& link) {
         const Waypoint* lap = nullptr;
         std::vector<int32_t> reachedFrom(path.waypoints.size(), -1);
@@ -100,7 +101,7 @@ void CheckLinks(AIDatabase& path, std::string_view fileName, std::span<const int
     const Waypoint* const lap = check.CutCircles(forward);
     check.MarkLap(lap);
     check.CutCircles(backward);
-    // A path beside the lap may lose links.
+    // Only a cut that breaks the lap matters: a path beside the lap may lose links.
     const bool lapBroken = check.mainPathCut && !(lap && LinkCheck::IsLinkedBack(*lap));
     if (lineOfWaypoint.empty() || lapBroken) path.trackState &= ~TrackState::mainPathComplete;
 }

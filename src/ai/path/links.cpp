@@ -19,7 +19,8 @@ void AIDatabase::RelinkWaypoints() {
     ComputePitSides();
 }
 
-// Pit spurs learn the lane's waypoint beside them, and the lane those of the main path whose road it is on.
+// Links each pit spur to the pit lane's waypoint beside it, and the pit lane, where it runs on the road
+// itself, to the main path's waypoints there.
 void AIDatabase::FindPartners() {
     for (Waypoint& waypoint : InUse()) {
         if (waypoint.branchId >= pitStart) {

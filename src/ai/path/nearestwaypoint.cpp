@@ -19,7 +19,7 @@ bool IsPast(const Waypoint& waypoint, const Vec3& position) {
     return Dot(Level(position - waypoint.position), waypoint.lines.front().direction) > 0;
 }
 
-// Along the links for as long as it gets nearer, seen from above.
+// Follows the links from the hint for as long as the waypoints get nearer to the position, seen from above.
 Waypoint* WalkNearer(Waypoint& hint, const Vec3& position) {
     Waypoint* best = &hint;
     float nearest = Level(position - hint.position).LengthSquared();
@@ -34,7 +34,8 @@ Waypoint* WalkNearer(Waypoint& hint, const Vec3& position) {
     return best;
 }
 
-// The same within one branch. None when the walk runs off the end of a chain.
+// Follows the links from the hint for as long as the waypoints get nearer to the position; backwards only
+// on the given branch. None when the walk runs off the end of a chain.
 Waypoint* WalkNearerOnPath(Waypoint& hint, const Vec3& position, int32_t branchId) {
     constexpr int longestWalk = 1001;
     Waypoint* best = &hint;
@@ -73,7 +74,7 @@ Waypoint* AIDatabase::FindNearestWaypoint(const Vec3& position, const Waypoint* 
     return best->DistanceOutside(position, road) < 0 ? best : ScanDrivenPaths(position, best, road);
 }
 
-// A hint may be left over from another track.
+// Whether the waypoint is one of this track's: a hint may be left over from another track.
 bool AIDatabase::Holds(const Waypoint* waypoint) const {
     const std::less<const Waypoint*> before;
     return !before(waypoint, waypoints.data()) && before(waypoint, waypoints.data() + waypoints.size()) &&
@@ -144,6 +145,6 @@ Waypoint* AIDatabase::FindBranchEnd(int32_t branchId) {
     if (last == waypoints.rend()) return nullptr;
     Waypoint* at = &*last;
     for (int32_t steps = 0; !at->IsChainEnd(); ++steps, at = at->next)
-        if (steps > WaypointCount()) return &*last;  // it runs into the lap, which has no end
+        if (steps > WaypointCount()) return &*last;  // the branch runs into the lap, which has no end
     return at;
 }

@@ -38,17 +38,17 @@ struct TrackLocations {
     std::vector<LocationEntry> grid, altGrid, teleport, pits, aux;
     std::vector<LocationEntry> garages;  // garage g of pit p is entry p + g * pitspots
 
-    // The branch id of a place's spur is its table's start and its number.
+    // The branch id of a place's spur is the start for its table, plus the place's number.
     int32_t gridStart = 2, pitStart = 3, altStart = 4;
 
-    void AllocateLocationTables();  // for the counts above, all places unset
+    void AllocateLocationTables();  // makes the tables as long as the counts say, with no place set
 };
 
 struct PathSettings {
     static constexpr int32_t noPitExtensions = 999999;
 
     // How the drivers behave.
-    int32_t drivinglines = 1;  // that they use
+    int32_t drivinglines = 1;  // how many lines the drivers use
     float acceptabledriverlinenoise = 0.5f;
     float AIDraftStickiness = 4;
     std::array<float, 3> AIBrakingStiffness{1, 1, 0.9f};
@@ -57,23 +57,23 @@ struct PathSettings {
     float StartingStretch = 20;
     float LaneSpacing = 4.5f;  // m
 
-    // How fast they are.
+    // How fast the drivers are.
     float WorstAdjust = 0.8f, MidAdjust = 1, BestAdjust = 1.2f;  // at strength 70, 100 and 120
     float AIRange = 0.1f;
     float RaceQualRatio = 0.995f;
     std::array<float, 4> AISpec{1, 1, 1, 1};  // what strength limits: acceleration, speed, cornering, braking
 
     // The track.
-    float lap_length = 3, sector_1_length = 1, sector_2_length = 2;        // m from the finish line
-    float FuelUse = 0;                                                     // its factor of the fuel for a lap
-    std::array<float, 2> SafetyCarReleaseDist{0.85f, 0.95f};               // shares of a lap
+    float lap_length = 3, sector_1_length = 1, sector_2_length = 2;  // m from the finish line
+    float FuelUse = 0;                                        // factor on the fuel that a lap takes here
+    std::array<float, 2> SafetyCarReleaseDist{0.85f, 0.95f};  // shares of a lap
     float GrooveWidth = 4.5f, GrooveWidthWet = 4, GrooveHeightOffset = 0;  // m
     bool LeftHandedPits = true;
     int32_t DelayPitCrewLoad = 0;
     int32_t PitExtensionsStart = noPitExtensions;  // pit spots join no waypoint from this index on
-    int32_t teleportwp = -1;                       // where the teleport places begin
+    int32_t teleportwp = -1;                       // the waypoint at which the teleport places begin
 
-    // The editor's.
+    // What only the editor uses.
     float waypointspan = 5;  // m
     std::array<int32_t, 2> autogengrid{-1, 9}, autogenaltgrid{-1, 9};
     std::array<int32_t, 2> pitlanepaths{5, 6};

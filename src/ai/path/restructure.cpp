@@ -11,7 +11,7 @@ void GrowWaypoints(AIDatabase& path, size_t count) {
     Waypoint spare;
     spare.AllocateLines(int(path.drivingLines.size()));
     for (Waypoint& waypoint : path.waypoints)
-        if (!waypoint.inUse) waypoint = spare;  // nobody would renew its links
+        if (!waypoint.inUse) waypoint = spare;  // the links of an unused slot are never renewed
 
     std::vector<std::pair<LocationEntry*, int32_t>> spurEnds;
     for (std::vector<LocationEntry>* table : {&path.grid, &path.altGrid, &path.pits})
@@ -64,7 +64,7 @@ void MeasureNewWaypoints(AIDatabase& path) {
     steward->pitBoxes.ShowAllPitBoxObjects();
     for (Waypoint& waypoint : path.InUse()) {
         if (waypoint.perpendicular != Vec3()) continue;
-        const bool selected = waypoint.selected;  // measuring selects those beside the road
+        const bool selected = waypoint.selected;  // measuring selects waypoints that lie beside the road
         waypoint.ComputeFrameAndWidths(false);
         waypoint.selected = selected;
     }

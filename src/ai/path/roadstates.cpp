@@ -8,7 +8,7 @@
 
 namespace {
 
-// Ground that keeps no water of its own is as wet as the weather.
+// The state of the road on these surface cells. Ground that has none is as wet as the weather.
 RoadState ReadRoadState(const std::array<int32_t, 3>& cells) {
     constexpr double full = 3 * 255;
     RoadState road;
@@ -20,7 +20,7 @@ RoadState ReadRoadState(const std::array<int32_t, 3>& cells) {
     return road;
 }
 
-// Of a waypoint and its neighbours.
+// The road's state at a waypoint, averaged with that of its neighbours.
 RoadState AverageRoadState(std::span<const Waypoint> waypoints, int32_t middle) {
     const auto count = int32_t(waypoints.size());
     RoadState around;
@@ -35,7 +35,7 @@ RoadState AverageRoadState(std::span<const Waypoint> waypoints, int32_t middle) 
 
 }  // namespace
 
-// A whole pass takes 250 calls.
+// Each call takes the next few waypoints: a whole round takes 250 calls.
 void AIDatabase::UpdateRoadStates() {
     Expect(HoldsSteps());
     const int32_t count = WaypointCount();

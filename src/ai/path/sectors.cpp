@@ -54,9 +54,9 @@ class SectorFinder {
     }
 
   private:
-    // Which lines lie between the waypoint and the one before it.
+    // Notes which timing lines lie between the waypoint and the one before it.
     void MarkCrossings(Instance& probe, Waypoint& waypoint) {
-        constexpr size_t finishObject = 2;  // the sectors' follow it
+        constexpr size_t finishObject = 2;  // the finish line's index; the sector lines follow it
         // The probe misses a line that it only touches, so it reaches a little past the waypoint.
         constexpr float overshoot = 0.001f;  // m
         const Vec3 &from = waypoint.prev->position, &to = waypoint.position;

@@ -1,5 +1,5 @@
-// The speed profile of the path: how fast a vehicle can be at each waypoint, what a lap takes in time and
-// fuel, and what the weather and the cars have left on the road.
+// The speed profile of the path: how fast a vehicle can be at each waypoint, and what a lap takes in time and
+// fuel.
 #include <algorithm>
 
 #include "ai/driver/driving.h"
@@ -13,7 +13,7 @@ namespace {
 
 constexpr float fuelReserve = 1.12f;
 
-// A vehicle on one of the driving lines.
+// What a speed profile is worked out for: a vehicle on one of the driving lines.
 struct Profile {
     const Vehicle& vehicle;
     size_t line;
@@ -44,8 +44,8 @@ float Distance(const Waypoint& a, const Waypoint& b) {
     return (a.lines[0].point - b.lines[0].point).Length();
 }
 
-// Lowers the speeds before a waypoint to those from which the vehicle can brake for it. A lap bounds the way
-// back, as it does the way on below: on a road without grip speeds would fall for ever.
+// Lowers the speeds before a waypoint to those from which the vehicle can brake for it, over `most` waypoints
+// at most: on a road without grip the speeds would fall for ever.
 void BrakeFor(const Profile& profile, Waypoint* at, size_t most) {
     for (; most > 0 && AreLinked(at->prev, at) && at->cornerSpeed > 0; --most, at = at->prev) {
         Waypoint& before = *at->prev;
@@ -69,7 +69,7 @@ void AccelerateFrom(const Profile& profile, Waypoint* at, size_t most) {
         const float time = distance / midway,
                     reached = speed + time * profile.Drive(*at, midway).acceleration;
         if (!(reached < after.speed)) {
-            // Part of the throttle is enough.
+            // Part of the throttle is enough to reach the next waypoint's speed, which takes less fuel.
             const float coasted = speed - time * drive.resistance;
             if (reached > coasted && after.speed > coasted)
                 at->fuelRate = drive.targetSpeed * (after.speed - coasted) / (reached - coasted);
@@ -81,7 +81,7 @@ void AccelerateFrom(const Profile& profile, Waypoint* at, size_t most) {
     }
 }
 
-// False while the waypoint before it has no time yet.
+// Works out when the lap reaches a waypoint; false while the waypoint before it has no time yet.
 bool TimeWaypoint(Waypoint& at) {
     const Waypoint& before = *at.prev;
     const bool afterLine = at.lapDistance < before.lapDistance;
@@ -117,7 +117,8 @@ float SlowestAround(AIDatabase& path, const Profile& profile, Waypoint& middle) 
     return slowest;
 }
 
-// Each car of each session does it, and together they would move the line off the road.
+// Moves the line a little to where the vehicle is fastest, but not off the road: each car does this in each
+// session, and together they would get it there.
 void NudgeLine(AIDatabase& path, const Profile& profile, Waypoint& waypoint) {
     constexpr float halfCar = 1;  // m
     const auto moveTo = [&](float lateral) {
@@ -165,7 +166,7 @@ void AIDatabase::ComputePathSpeeds(Vehicle& vehicle) {
     if (first == waypoints.end()) return;
     const Profile profile{vehicle, LineIndexOf(*first, driver.talent.drivingLine)};
     OptimiseLines(vehicle);
-    // Lines that stay where they are have been measured, once for the whole field.
+    // When the lines stay where they are, they have been measured already, once for the whole field.
     if (playerFile->autoLineSmooth != 0) ComputeLineGeometry();
 
     FindSpeeds(*this, profile);
@@ -187,7 +188,7 @@ float EstimateDrivenLapTime(const AIDriver& driver) {
     FindSpeeds(path, {*driver.slot->vehicle, LineIndexOf(*first, talent.drivingLine),
                       std::lerp(1.0f, talent.speedCeiling, talent.cornerEffect)});
     const float time = path.lapTimeEstimate;
-    std::ranges::copy(kept, path.waypoints.begin());  // to where their links point
+    std::ranges::copy(kept, path.waypoints.begin());  // in place, since their links point there
     path.minCornerSpeed = estimates[0], path.lapTimeEstimate = estimates[1];
     path.fuelPerLapEstimate = estimates[2];
     return time;

@@ -22,7 +22,8 @@ float GetApproach(const LocationEntry& first, const LocationEntry& second) {
 
 constexpr float gridLeadIn = 15;  // m from a grid place back to the fork
 
-// A pit lane's link to the main path only tells what lies beside it.
+// Whether another path leaves here. A pit lane's link to the main path does not count: it only tells what
+// lies beside the lane.
 bool HasBranch(const Waypoint& at) {
     return at.branch && (at.branchId == Waypoint::mainPath || at.branch->branchId != Waypoint::mainPath);
 }
@@ -43,7 +44,7 @@ class SpurBuilder {
 
     bool HasRoomFor(int32_t spurs) const { return slot + 2 * spurs < path.WaypointCount(); }
 
-    // Each is false when a place cannot be joined to the path.
+    // `AddGrid` and `AddPits` are false when a place cannot be joined to the path.
     bool AddGrid(std::vector<LocationEntry>& table, int32_t firstId, bool oddFirst) {
         const float approach = GetApproach(table[0], table[2]);
         for (int32_t n = 0; n < gridPlaces; ++n) {
@@ -72,7 +73,7 @@ class SpurBuilder {
         return true;
     }
 
-    // Answers its end.
+    // Adds a spur from `join` to the place, and gives the spur's end.
     Waypoint& AddSpur(const LocationEntry& entry, Waypoint& join, int32_t branchId, float approachDistance,
                       int32_t lane) {
         Waypoint& end = AddWaypoint(entry.position, branchId, lane);
@@ -128,7 +129,7 @@ const LocationEntry* FindPlace(const AIDatabase& path, const Waypoint& end) {
                                         : &path.pits[size_t(end.branchId - path.pitStart)];
 }
 
-// Answers the first of that many free slots at the array's end.
+// Makes sure of that many free slots at the array's end, and gives the first one.
 int32_t ReserveSlots(AIDatabase& path, int32_t count) {
     int32_t first = path.WaypointCount();
     while (first > 0 && !path.waypoints[size_t(first - 1)].inUse) --first;
@@ -137,7 +138,8 @@ int32_t ReserveSlots(AIDatabase& path, int32_t count) {
     return first;
 }
 
-// Else the driver would leave the road for his place long before the grid, perhaps in a bend.
+// Whether a spur leaves the road near its grid place. Otherwise the driver would leave the road long before
+// the grid, perhaps in a bend.
 bool IsJoinedNearby(const Waypoint* end) {
     constexpr float farthest = 150;  // m
     const Waypoint* const approach = end ? end->prev : nullptr;
@@ -191,7 +193,7 @@ bool AIDatabase::JoinGridOfSession() {
     if (unreached.empty()) return false;
 
     SpurBuilder spurs(*this, ReserveSlots(*this, 2 * int32_t(unreached.size())));
-    // The spurs of places that nobody takes now make way.
+    // The spurs of places that nobody takes in this session make way for the new ones.
     for (Waypoint& waypoint : InUse()) {
         const int32_t id = waypoint.branch ? waypoint.branch->branchId : Waypoint::unassigned;
         if (id < gridStart || (id >= pitStart && id < altStart)) continue;
@@ -209,7 +211,7 @@ bool AIDatabase::JoinGridOfSession() {
         Waypoint* const join =
             FindJoin(*this, ScanNearestWaypoint(entry.position, Waypoint::mainPath), gridLeadIn);
         if (!join) continue;
-        // The stored links stay those of the file.
+        // Only the pointers change: the stored indices stay those of the file.
         if (Waypoint* const end = FindBranchEnd(id); end && end->prev) {
             join->branch = end->prev;
             end->prev->prev = join;

@@ -11,7 +11,7 @@ namespace {
 // No walk along the links is longer: they may run in a circle.
 constexpr int longestWalk = 10000;
 
-// A byte of the reverb word: 0 stands for the least value and 255 for the least and the range.
+// A byte of the reverb word: 0 stands for `least`, and 255 for `least` plus `range`.
 struct ReverbField {
     static constexpr float least = 0.1f;
     int shift;
@@ -87,7 +87,7 @@ void Waypoint::BlendRoadWidths() {
     const float share = back / (back + ahead);
     float left = std::lerp(before->roadLeft, after->roadLeft, share);
     float right = std::lerp(before->roadRight, after->roadRight, share);
-    // What one side lacks is taken on the other.
+    // Width that one side of the road lacks is taken on the other side.
     if (roadLeft < left) {
         right += left - roadLeft;
         left = roadLeft;
@@ -101,7 +101,7 @@ void Waypoint::BlendRoadWidths() {
 
 float Waypoint::DistanceOutside(const Vec3& point, bool road) const {
     constexpr float withoutCell = 50, halfHeight = 3;  // m
-    constexpr float reach = 0.51f;                     // of the way to each neighbour: cells overlap a little
+    constexpr float reach = 0.51f;  // of the way to each neighbour, so that cells overlap a little
     if (!prev || !next) return withoutCell;
     const Vec3 offset = point - position;
     const Vec3 ahead = next->position - position, back = prev->position - position;

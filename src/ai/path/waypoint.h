@@ -14,7 +14,7 @@ class VehicleSlot;
 struct WaypointLine {
     enum Flag : uint32_t { turnLocked = 1, crestLocked = 2 };  // the file's curvature is never recomputed
     static constexpr Vec3 levelGravity{0, -9.81f, 0};
-    // For 1 to 8 m of room beside the line: half the distance ahead, in m, at which no more is left.
+    // For 1 to 8 m of room beside the line: how far ahead the line keeps that much, in units of 2 m.
     using RoomTable = std::array<uint8_t, 8>;
 
     float lateral = 0;         // m to the right of the waypoint
@@ -24,7 +24,7 @@ struct WaypointLine {
     Vec3 point;
     Vec3 direction;    // to the next waypoint's point; of unit length for the first line only
     Vec3 orientation;  // radians
-    float recordedTime = -1, recordedSpeed = -1, testTime = -1, testSpeed = -1;  // the editor's
+    float recordedTime = -1, recordedSpeed = -1, testTime = -1, testSpeed = -1;  // for the path editor alone
     RoomTable roomLeft{}, roomRight{};
     uint32_t flags = 0;
 };
@@ -48,8 +48,8 @@ struct WaypointReverb {
 struct Waypoint {
     static constexpr int maxLines = 30;
     static constexpr float roomHorizon = 510;  // m that the room tables look ahead
-    enum Branch : int32_t { unassigned = -1, mainPath = 0, firstPitLane = 1 };  // then the places' spurs
-    enum SpecialEvent : int32_t { noEvent = 0, speedLimit = 1 };                // that of the pit lane
+    enum Branch : int32_t { unassigned = -1, mainPath = 0, firstPitLane = 1 };  // higher ids: spurs
+    enum SpecialEvent : int32_t { noEvent = 0, speedLimit = 1 };                // the pit lane's limit
     enum Bitfields : int32_t { onPath = 0, locationWaypoint = 1 };
 
     // --- place in the paths -----------------------------------------------------------------------
@@ -57,7 +57,7 @@ struct Waypoint {
     bool inUse = false;  // else a spare slot of the array
     int32_t branchId = unassigned;
     int32_t bitfields = onPath;
-    bool ofSession = false;  // of a spur that is not written
+    bool ofSession = false;  // belongs to a spur of this session, which is not saved
     // `next` of a spur's end is that waypoint itself. `branch` is the start of a side chain that leaves here,
     // or in a pit lane the waypoint of the main path beside it.
     Waypoint *prev = nullptr, *next = nullptr, *branch = nullptr;
@@ -71,18 +71,18 @@ struct Waypoint {
     bool IsChainEnd() const { return !next || next == this; }
 
     // --- the road ---------------------------------------------------------------------------------
-    Vec3 position, perpendicular, normal;     // the perpendicular points to the right of the way
+    Vec3 position, perpendicular, normal;     // the perpendicular points to the right of the path
     float roadLeft = 0, roadRight = 0;        // m of road to both sides
     float wallLeft = 0, wallRight = 0;        // m to the nearest obstacle
     float cutLeft = 0, cutRight = 0;          // m beyond the road that a car may cut
-    float cutEdgeLeft = 0, cutEdgeRight = 0;  // m, the road and that allowance
+    float cutEdgeLeft = 0, cutEdgeRight = 0;  // m, the road and what may be cut together
     std::vector<WaypointLine> lines;          // one for each driving line; the first is the fastest
     int32_t specialEvent = noEvent;
     WaypointReverb reverb;
 
     // --- derived at every session's start ---------------------------------------------------------
     float heading = 0;                       // radians, of the first line
-    std::array<float, 5> lookAheadAngles{};  // radians from that to the waypoints 2 to 6 ahead
+    std::array<float, 5> lookAheadAngles{};  // radians from `heading` to the waypoints 2 to 6 ahead
     float segmentLength = -1;                // m along the first line to the next waypoint
     float partnerDistance = 0;               // m to the branch waypoint
     int32_t sectorId = 0;                    // 0..2
@@ -92,7 +92,7 @@ struct Waypoint {
 
     // --- grip and the speed profile ---------------------------------------------------------------
     float grip = 1;                                     // of the bare road
-    RoadState road;                                     // now, here and at the neighbours
+    RoadState road;                                     // its present state, averaged with the neighbours'
     std::array<int32_t, 3> surfaceColours{-1, -1, -1};  // the surface cells of the triangle below
     float cornerSpeed = 0;                              // m/s that curvature and grip allow
     float speed = 0;                                    // m/s, as fast as a good driver is here
@@ -101,11 +101,11 @@ struct Waypoint {
 
     // --- the AI drivers' notes --------------------------------------------------------------------
     std::array<int32_t, 4> occupants{-1, -1, -1, -1};  // slot indices
-    float lastCarSpeed = 0;                            // m/s planned by the last car that planned from here
+    float lastCarSpeed = 0;                            // m/s of the last car that planned its speed here
     int32_t lastCarSlot = 0;
     float learnedOffset = 0, learnedSpeed = 0;  // m and m/s, corrections from track learning
 
-    void AddOccupant(int32_t slot);  // a fifth one is left out
+    void AddOccupant(int32_t slot);  // a fifth car is left out
     void ClearOccupants() { occupants.fill(-1); }
     VehicleSlot* GetOccupant(int i) const;  // none for a free entry
 
