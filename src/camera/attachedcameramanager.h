@@ -21,29 +21,30 @@ class AttachedCameraManager : public BaseCameraManager {
     VehicleCameras cameras;
     RearviewMirror mirror;
     SideViews sideViews;
-    AttachedKind drivingCamera = AttachedKind::tvCockpit;  // the last of nose, cockpit and TV cockpit
+    AttachedKind drivingCamera = AttachedKind::tvCockpit;  // which of nose, cockpit, TV cockpit was used last
 
     // --- files: false when the file cannot be opened or written -----------------------------------
-    bool LoadCamFile(std::string_view name);               // takes the main view, and replaces the cameras
-    bool ReadCamFile(std::string_view name, bool append);  // append: only adds its onboard cameras
+    bool LoadCamFile(std::string_view name);  // takes the main view, and replaces the cameras
+    // With `append` only the file's onboard cameras are added.
+    bool ReadCamFile(std::string_view name, bool append);
     [[nodiscard]] bool SaveCamFile(std::string_view name) const;
-    // Also the seat and mirror settings that the player has stored for that vehicle.
+    // Takes the cameras of a vehicle, and the seat and mirror settings that the player has stored for it.
     void LoadVehicleCams(const VehicleEntry& vehicle, const VehicleSlot* slot);
     void RemoveOnboardCameras(std::span<const size_t> indices);
 
     // --- onboard cameras that the player has edited: they take the place of that vehicle's own -----
-    bool onboardEdited = false;  // and not saved; they come back with the next vehicle of these cameras
+    bool onboardEdited = false;  // edited and not saved; kept while another vehicle is viewed
     const std::string& GetEditedCamerasFile() const { return editedCamerasFile; }  // in the profile's folder
     [[nodiscard]] bool SaveEditedOnboardCameras();  // true also when there is nothing to save
-    void DropUnsavedOnboardCameras();               // the vehicle's are to be loaded anew
+    void DropUnsavedOnboardCameras();               // the caller then loads the vehicle's own cameras again
 
     // --- choosing ---------------------------------------------------------------------------------
-    // Unless it is `initial`, a driving camera stands for the remembered one. The step moves on from a
-    // driving or onboard camera to its neighbour.
+    // Any driving camera stands for the one that was used last, unless `initial` asks for just that kind.
+    // While a driving or onboard camera shows already, a `step` of -1 or 1 moves on to its neighbour.
     void SelectAttachedKind(AttachedKind wanted, int32_t step, bool initial);
-    bool SelectCamera(const oxaCam::oxaBaseCam* camera, bool reset);  // false when it is not its own
+    bool SelectCamera(const oxaCam::oxaBaseCam* camera, bool reset);  // false for a trackside camera
     AttachedKind GetKind() const { return kind; }
-    oxaCam::oxaLocalCam* GetCamera(AttachedKind wanted);  // of the onboard cameras the first
+    oxaCam::oxaLocalCam* GetCamera(AttachedKind wanted);  // `onboard` gives the first onboard camera
     bool IsLookingBehind() const { return lookBehind; }
     bool ShowsVirtualMirror() const;
 
@@ -68,11 +69,12 @@ class AttachedCameraManager : public BaseCameraManager {
     CameraTarget GetAnchor(const VehicleGraphics& vehicle) const;
     Vec3 GetEyeOffset(const Matrix33& head, const Matrix33& vehicle) const;
 
-    // As the track and the player's choice of detail have them.
+    // The shadow settings of the track and of the player's choice of detail, for cameras that have none.
     const oxaCam::oxaBaseCam::Shadows trackShadows = cameras.named.front().shadows;
     std::array<oxaCam::oxaLocalCam, 4> builtIn;
     std::string editedCamerasFile;
-    // By their files, those that are not saved: of vehicles that were viewed before.
+    // Edited onboard cameras of vehicles that were viewed before, by the files in which they are yet to be
+    // saved.
     std::map<std::string, std::vector<oxaCam::oxaLocalCam>> unsavedCameras;
     AttachedKind kind = AttachedKind::none;
     size_t onboardIndex = 0;

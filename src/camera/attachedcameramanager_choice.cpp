@@ -31,7 +31,8 @@ VehicleViewMode GetViewMode(AttachedKind kind) {
 
 void AttachedCameraManager::SelectAttachedKind(AttachedKind wanted, int32_t step, bool initial) {
     if (wanted == AttachedKind::none) return;
-    const bool stranded = kind == AttachedKind::onboard && !GetActiveCamera();  // this vehicle has none
+    // True when this vehicle has no onboard camera to show.
+    const bool stranded = kind == AttachedKind::onboard && !GetActiveCamera();
     if (wanted == AttachedKind::onboard && stranded) wanted = drivingCamera;
     if (wanted <= AttachedKind::tvCockpit) {
         constexpr int32_t count = 3;

@@ -22,7 +22,7 @@ using oxaCam::oxaLocalCam;
 namespace {
 
 void ApplyStoredCockpit(const CareerVehicle& stored) {
-    constexpr float unset = 5;  // and above
+    constexpr float unset = 5;  // a stored value of 5 or more means "not set"
     PlayerFile& profile = *playerFile;
     const auto take = [](const auto& values, std::initializer_list<PFFloat*> settings) {
         for (size_t i = 0; PFFloat * setting : settings) setting->SetClamped(values[i++]);
@@ -41,7 +41,8 @@ void ApplyStoredCockpit(const CareerVehicle& stored) {
     take(stored.MirrorRight, {&profile.rightMirrorHoriz, &profile.rightMirrorVert, &profile.rightMirrorSize});
 }
 
-// In the profile, by the camera file's name with its folder: many vehicles call theirs alike.
+// The file in the profile for a vehicle's edited cameras. Its name is made from the folder and name of the
+// vehicle's camera file, since many vehicles have camera files of the same name.
 std::string GetSavedCamerasFile(const VehicleEntry& vehicle) {
     const std::string vehicles = MakePath(Folder::vehicles);
     std::string_view name = StripExtension(vehicle.cameraFile);
@@ -51,14 +52,15 @@ std::string GetSavedCamerasFile(const VehicleEntry& vehicle) {
     return playerFile->GetProfileFolder() + "onboard_" + flat + ".cfg";
 }
 
-// What was saved before names held the folder counts until the vehicle's cameras are saved again.
+// Older versions left the folder out of the file's name. Such a file is used until the vehicle's cameras are
+// saved again.
 std::string FindSavedCameras(const VehicleEntry& vehicle, const std::string& file) {
     const std::string_view shortName = StripExtension(GetPathFileName(vehicle.cameraFile));
     const std::string older = playerFile->GetProfileFolder() + "onboard_" + std::string(shortName) + ".cfg";
     return platform::FileExists(file) || !platform::FileExists(older) ? file : older;
 }
 
-// What the vehicle's maker has changed since then counts more.
+// Whether the player saved these cameras after the vehicle's maker last changed theirs: the newer ones count.
 bool IsSavedSince(const VehicleEntry& vehicle, const std::string& file) {
     const auto getTime = [](const std::string& path) { return platform::GetFileTimes(path).modification; };
     return getTime(file) >= std::max(getTime(vehicle.cameraFile), getTime(vehicle.archive));
@@ -117,7 +119,8 @@ void AttachedCameraManager::TakeCameras(const VehicleEntry& vehicle) {
     if (onboardEdited) unsavedCameras[before] = cameras.further;
     cameras = vehicle.cameras;
     const auto followTrack = [&](oxaLocalCam& camera) {
-        if (!camera.shadows.own) camera.shadows = trackShadows;  // it was read before there was a track
+        // The camera was read before the track, so it lacks the track's shadow settings.
+        if (!camera.shadows.own) camera.shadows = trackShadows;
     };
     std::ranges::for_each(cameras.named, followTrack);
     std::ranges::for_each(cameras.further, followTrack);

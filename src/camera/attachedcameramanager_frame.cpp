@@ -46,7 +46,8 @@ void AttachedCameraManager::Update() {
     const VehicleGraphics* vehicle = GetViewedGraphics();
     if (!camera || !vehicle) return;
 
-    // Once it has snapped into place it is thrown aside, and swings back while the crew works.
+    // A camera beside the pits snaps into place in its first frame. In the second it is turned aside, from
+    // where it swings back while the crew works.
     constexpr float swing = 2;  // rad
     if (IsBesidePits() && framesBesidePits < 2 && ++framesBesidePits == 2)
         camera->currentOrientation.y += kind == AttachedKind::leftOfPits ? swing : -swing;
@@ -67,7 +68,7 @@ void AttachedCameraManager::Update() {
     const PFLong& chosenFov = playerFile->verticalFOVDegrees;
     if (chosenFov != chosenFov.minimum) {
         const float usual = camera->lens.baseFov.vertical;
-        fov.vertical = float(chosenFov) * (usual > 0 ? fov.vertical / usual : 1);  // as far as it is zoomed
+        fov.vertical = float(chosenFov) * (usual > 0 ? fov.vertical / usual : 1);  // keeps the camera's zoom
     }
     PlaceView(*view, *camera, fov, position, SwapViewAngles(head.GetEuler()));
     mirror.Place(*vehicle);

@@ -6,7 +6,7 @@
 
 void BaseCameraManager::PlaceView(View& placed, const oxaCam::oxaBaseCam& camera, const FieldOfView& fov,
                                   const Vec3& position, const Vec3& angles) {
-    // A camera whose entry lacks its lens keeps the view's.
+    // For a camera whose file names no lens, the view keeps its clip planes and angles.
     const oxaCam::oxaBaseCam::Lens& lens = camera.lens;
     if (lens.nearClip > 0 && lens.farClip > lens.nearClip) placed.SetClipPlanes(lens.nearClip, lens.farClip);
     if (fov.vertical > 0 && fov.vertical < 180)

@@ -15,7 +15,7 @@ class BaseCameraManager {
   public:
     virtual ~BaseCameraManager() = default;
 
-    View* view = nullptr;  // that it places
+    View* view = nullptr;  // the view that the manager places
 
     virtual void Update() = 0;       // reads its keys and places the view for this frame
     virtual void ResetCamera() = 0;  // the active camera starts afresh
@@ -25,7 +25,7 @@ class BaseCameraManager {
                           const Vec3& position, const Vec3& angles);
 };
 
-// A view looks along +z and turns the other way than a vehicle: from the angles of either to the other's.
+// Turns a view's angles into a vehicle's, and back: a view looks along +z and turns the other way.
 [[nodiscard]] inline Vec3 SwapViewAngles(const Vec3& angles) {
     return {angles.x, std::numbers::pi_v<float> - angles.y, angles.z};
 }
@@ -34,10 +34,10 @@ class BaseCameraManager {
 [[nodiscard]] VehicleGraphics* GetSlotGraphics(const VehicleSlot* slot);
 [[nodiscard]] VehicleGraphics* GetViewedGraphics();
 
-// What a vehicle shows, and how it sounds, depends on the view and on whose it is.
+// Brings up to date what the vehicles show and how they sound. Both depend on the view.
 void RefreshVehicleViews();
 // A `ForcedView`: what the server allows the player while he drives and watches himself.
 [[nodiscard]] int32_t GetForcedView();
-void LimitFreeMove(Vec3& offset);              // of the eye, as far as a forced view lets it
-[[nodiscard]] int32_t GetShownStartingView();  // the `StartingView` that the present camera would be
+void LimitFreeMove(Vec3& offset);              // keeps the eye near its place in a forced view
+[[nodiscard]] int32_t GetShownStartingView();  // the `StartingView` that selects the present camera
 [[nodiscard]] bool IsDrivingOwnView();         // the player drives, and watches his own vehicle

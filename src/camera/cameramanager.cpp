@@ -48,7 +48,7 @@ void CameraManager::LoadTracksideCameras() {
     trackside = std::make_unique<TracksideCameraManager>();
     const TrackEntry* track = GetCurrentTrackEntry();
     if (!track) return;
-    const FolderArchives archives(StripToFolder(track->path));  // the file may lie in one, as the scene may
+    const FolderArchives archives(StripToFolder(track->path));  // the camera file may lie in an archive
     trackside->LoadCamFile(track->path + ".CAM");
 }
 
@@ -61,7 +61,7 @@ void CameraManager::LoadAttachedCameras() {
         attached->LoadCamFile(vehicle->cameraFile);
         attached->LoadCamFile(playerFile->GetProfileFolder() + "cams.cfg");
     } else {
-        attached->LoadCamFile({});  // the default cameras need the view too
+        attached->LoadCamFile({});  // takes the view for the default cameras
     }
     attached->ReadCamFile(MakePath(Folder::data, "spec_cams.cam"), true);
     SelectStartingView();
@@ -147,7 +147,7 @@ void CameraManager::Update() {
     SetViewedSlot(requestedViewedSlot.exchange(-1));
     if (!mirrorSetUp) mirrorSetUp = attached->mirror.SetupMirror(mainView);
     cameraEditor.Update();
-    ShowRaceHudPage(false);  // the cameras that have it switch it on again
+    ShowRaceHudPage(false);  // cameras that show this page switch it on again in every frame
     // While the editor is open the camera follows its target, but no key changes the view.
     if (!skipNextUpdate.exchange(false)) IsCameraEditorActive() ? current->Update() : StepCamera();
     if (cameraEditor.fly.GetView()) ShowRaceHudPage(false);

@@ -32,7 +32,7 @@ class CameraManager : public GameComponent {
     // --- life -------------------------------------------------------------------------------------
     void Init();
     void Restart();
-    void Update();  // every frame
+    void Update();  // called in every frame
     void Post();
 
     // --- the camera in use; none outside a session ------------------------------------------------
@@ -50,45 +50,45 @@ class CameraManager : public GameComponent {
     // --- views ------------------------------------------------------------------------------------
     bool SelectView(int32_t type, bool cycling);  // a ViewType; true when the view changed to it
     int32_t GetViewType() const;
-    int32_t GetVehicleViewMode() const;     // in which the viewed vehicle is drawn for this view
-    void SelectStartingView();              // the profile's, as far as the server allows it
-    void SelectStartingView(int32_t view);  // a StartingView in place of the profile's
-    void RequestStartingView() { startingViewRequested = true; }  // any thread: at the next Update
+    int32_t GetVehicleViewMode() const;  // the `VehicleViewMode` that belongs to the view
+    void SelectStartingView();  // selects the profile's starting view, or what the server allows instead
+    void SelectStartingView(int32_t view);  // selects this `StartingView` in place of the profile's
+    void RequestStartingView() { startingViewRequested = true; }  // any thread; applied by the next `Update`
     oxaCam::oxaBaseCam* GetPreferredAttachedCamera() const;
-    void RestoreDrivingView();  // fades in and ends script control; the view stays
+    void RestoreDrivingView();  // opens the letterbox and ends script control; the view stays
     bool SelectNextTracksideGroup();
-    void AdvanceTracksideGroup();  // the viewed vehicle has crossed the finish line
-    // Changes cameras by itself, each time after so many seconds.
+    void AdvanceTracksideGroup();  // called when the viewed vehicle crosses the finish line
+    // From now on view and vehicle change by themselves, each time after `shortest` to `longest` seconds.
     void StartTvDirector(int32_t shortest, int32_t longest);
 
     // --- the viewed vehicle -----------------------------------------------------------------------
-    bool SetViewedSlot(int32_t slot);  // false when it is not in use
+    bool SetViewedSlot(int32_t slot);  // false when the slot is not in use
     void UpdateViewedVehicle();        // follows the dynamics manager's viewed slot
     int32_t FindNextVehicle(int32_t slot, int32_t direction, bool skipPits) const;  // +1: toward the back
     void CycleViewedVehicle(bool towardBack, bool skipPits);
     void ViewNextSlot();
     bool ViewPlayerVehicle();
-    void ReloadViewedCameras();  // from the vehicle's catalogue entry
+    void ReloadViewedCameras();  // takes the cameras of the viewed vehicle anew
     int32_t GetAppliedViewedSlot() const { return appliedViewedSlot; }
-    std::atomic<int32_t> requestedViewedSlot{-1};  // any thread: viewed from the next Update on
+    std::atomic<int32_t> requestedViewedSlot{-1};  // set from any thread; viewed from the next `Update` on
 
     // --- looking around ---------------------------------------------------------------------------
-    void SetFreeLook(bool on);    // the spectator's free camera; off: also the free look in the car
+    void SetFreeLook(bool on);    // the spectator's free camera; off also ends the key's free look
     void ApplyFreeLook(bool on);  // mouse and keys turn and move the view
     void ResetLook();
     void ApplyFreeMove(const Matrix33& rotation);
     bool IsFreeLookOn() const { return freeLookOn; }
     FreeLook look;
     struct Spectator {
-        bool freeCamera = false;  // the trackside camera stays and does not follow
+        bool freeCamera = false;  // the trackside camera stays where it is and does not follow the vehicle
         bool nextCameraRequested = false;
         int32_t keyCount = 0;
     } spectator;
 
     // --- for presentations and editors ------------------------------------------------------------
-    std::atomic<bool> scriptControl{false};   // any thread: no view keys, no change of trackside camera
+    std::atomic<bool> scriptControl{false};  // any thread; true: view keys do nothing, trackside cameras stay
     std::atomic<bool> skipNextUpdate{false};  // any thread: somebody else has placed the view for this frame
-    oxaCam::oxaBaseCam* directCamera = nullptr;  // his camera
+    oxaCam::oxaBaseCam* directCamera = nullptr;  // the camera through which `skipNextUpdate` shows the scene
     std::unique_ptr<AttachedCameraManager> attached;
     std::unique_ptr<TracksideCameraManager> trackside;
 
@@ -109,16 +109,16 @@ class CameraManager : public GameComponent {
     bool HandleCameraChangeKey();
     bool HandleVehicleKeys();
     void HandleLookKeys();
-    void SwitchFreeLook(bool on);  // its key's
+    void SwitchFreeLook(bool on);  // called when the player presses its key
     bool CycleDrivingCameras();
 
     View* mainView = nullptr;
-    float farClip = 0;  // m, as the track has it: for all cameras on vehicles
+    float farClip = 0;  // m, from the track's file; holds for all cameras on vehicles
     BaseCameraManager* current = nullptr;
     int32_t viewType = ViewType::tvCockpit;
-    std::optional<int32_t> sessionStartingView;  // that was asked for before the session was loaded
+    std::optional<int32_t> sessionStartingView;  // requested before the session was loaded
     int32_t appliedViewedSlot = -1;
-    bool cameraChanged = false;  // also between two frames: what goes with a view follows in the next
+    bool cameraChanged = false;  // the next frame updates what depends on the view
     bool cameraChangeKeyDown = false;
     bool mirrorSetUp = false;
     bool freeLookOn = false;
@@ -129,7 +129,7 @@ class CameraManager : public GameComponent {
         int32_t shortest = 0, longest = 0;  // s
         float countdown = 0;
     } tvDirector;
-    std::weak_ptr<beepSoundSystem::beepSound> playingSound;  // it goes with its camera
+    std::weak_ptr<beepSoundSystem::beepSound> playingSound;  // belongs to the camera that makes it
 };
 
 inline CameraManager* cameraManager = nullptr;
@@ -137,6 +137,6 @@ inline CameraManager* cameraManager = nullptr;
 // The mirror over the picture, for the views that have one.
 void DrawVirtualMirror();
 
-// The screen's letterbox closes and opens; 0: at once.
+// `FadeScreenOut` closes the letterbox, `FadeScreenIn` opens it. 0 seconds: closes in 1 s, opens at once.
 void FadeScreenOut(float seconds);
 void FadeScreenIn(float seconds);

@@ -51,7 +51,8 @@ void CameraManager::CheckForcedDrivingView() {
     if (ForcedView::Allow(shown, forced) == shown ||
         (forced == ForcedView::trackside && trackside->IsEmpty()))
         return;
-    // The key for the driving cameras must get from the cockpit to the nose, past the TV cockpit.
+    // The camera key steps from the cockpit to the TV cockpit. Where that is forbidden the step goes on to
+    // the nose: back in the cockpit, the key could never reach it.
     const bool passesTvCockpit = forced == ForcedView::noseOrCockpit && shown == StartingView::tvCockpit &&
                                  playerFile->startingView == StartingView::cockpit;
     SelectStartingView(passesTvCockpit ? int32_t(StartingView::nose) : playerFile->startingView);
@@ -59,7 +60,7 @@ void CameraManager::CheckForcedDrivingView() {
 }
 
 void LimitFreeMove(Vec3& offset) {
-    constexpr float forcedReach = 0.025f;  // m: no way out of a forced view
+    constexpr float forcedReach = 0.025f;  // m by which a player may move the eye in a forced view
     if (GetForcedView() != ForcedView::none)
         for (int axis = 0; axis < 3; ++axis)
             offset[axis] = std::clamp(offset[axis], -forcedReach, forcedReach);

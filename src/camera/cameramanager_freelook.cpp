@@ -25,7 +25,7 @@ void CameraManager::HandleLookKeys() {
 void CameraManager::SetFreeLook(bool on) {
     if (std::exchange(spectator.freeCamera, on) != on)
         ApplyFreeLook(on);
-    else if (!on && freeLookOn)  // by its key: the next view would begin where this one was moved to
+    else if (!on && freeLookOn)  // also ends a free look by the key, which would shift the next view
         SwitchFreeLook(false);
     if (!on) spectator.keyCount = 0;
 }

@@ -36,7 +36,7 @@ bool CameraManager::CycleDrivingCameras() {
     return !(IsAttachedCurrent() && attached->IsLookingBehind()) && SelectView(ViewType::nose, true);
 }
 
-// One key for all: nose, cockpit, TV cockpit, swingman.
+// The camera key steps through nose, cockpit, TV cockpit and swingman.
 bool CameraManager::HandleCameraChangeKey() {
     const bool wasDown = std::exchange(cameraChangeKeyDown, IsFrameControlActive(CC_CameraChange));
     if (wasDown || !cameraChangeKeyDown) return false;

@@ -13,7 +13,8 @@ void CameraManager::PlaceListener() {
     const oxaBaseCam* camera = current->GetActiveCamera();
     const View* view = GetActiveView();
     if (!camera && !view) return;
-    const Vec3 position = -(camera ? camera->GetPosition() : view->GetPosition());  // they hold it negated
+    // Cameras and views hold their position negated.
+    const Vec3 position = -(camera ? camera->GetPosition() : view->GetPosition());
     const VehicleGraphics* vehicle = GetViewedGraphics();
     Vec3 velocity;
     if (IsAttachedCurrent() && vehicle) velocity = vehicle->velocity;

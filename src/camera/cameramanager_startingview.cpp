@@ -12,7 +12,8 @@
 
 namespace {
 
-// The attached camera of each starting view below the onboard ones. The swingman waits behind the trackside.
+// The camera on the vehicle for each starting view below the onboard ones. For the trackside view it is the
+// swingman, which shows when the track has no cameras.
 constexpr AttachedKind startingKinds[] = {AttachedKind::tvCockpit, AttachedKind::cockpit, AttachedKind::nose,
                                           AttachedKind::swingman, AttachedKind::swingman};
 
@@ -42,7 +43,7 @@ int32_t GetShownStartingView() {
 
 void CameraManager::SelectStartingView() {
     UpdateViewedVehicle();
-    // Who lets the AI drive sits in his car all the same, and may take the wheel back at any time.
+    // A player who lets the AI drive still sits in his car, and may take the wheel back at any time.
     const VehicleSlot* own = dynMan->GetPlayerSlot();
     const bool isInOwnCar =
         IsPlayerVehicleActive() && own == dynMan->GetViewedSlot() && own->GetControlMode() != remoteVehicle;

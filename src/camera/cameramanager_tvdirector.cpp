@@ -20,7 +20,7 @@ bool CameraManager::StepTvDirector() {
                                    ViewType::firstTrackside};
     const int32_t before = GetViewType(), type = choices[size_t(RunTimeRandom()) % std::size(choices)];
     SelectView(type, true);
-    if (type != before) SelectView(type, true);  // not always the same camera of that kind
+    if (type != before) SelectView(type, true);  // a second call takes the next camera of the new type
     if (RunTimeRandom() % 3 == 0) CycleViewedVehicle(true, false);
     StartTvDirector(tvDirector.shortest, tvDirector.longest);
     return true;

@@ -46,7 +46,8 @@ void CameraManager::ReloadViewedCameras() {
     attached->LoadVehicleCams(*vehicle, slot);
     if (mainView) attached->cameras.SetFarClip(farClip);
     if (GetAttachedKind() == AttachedKind::onboard && !attached->GetActiveCamera())
-        SelectView(ViewType::onboard, false);  // finds another
+        // This vehicle lacks the onboard camera that was shown: takes one that it has.
+        SelectView(ViewType::onboard, false);
 }
 
 bool CameraManager::SetViewedSlot(int32_t index) {

@@ -21,7 +21,7 @@ constexpr int messageLevel = 3;
 constexpr int32_t groups[] = {ViewType::trackside1, ViewType::trackside2, ViewType::trackside3,
                               ViewType::trackside4};
 
-// The first group after that one which has cameras; none: the given answer.
+// The next group after `group` that has cameras, or `none` when there is no such group.
 int32_t FindGroupAfter(const TracksideCameraManager& trackside, int32_t group, int32_t none) {
     for (const int32_t next : groups)
         if (next > group && trackside.HasGroup(next)) return next;
@@ -81,7 +81,7 @@ void CameraManager::ShowTrackside(int32_t type) {
     viewType = type;
     if (VehicleGraphics* vehicle = GetViewedGraphics())
         vehicle->SetVehicleViewMode(VehicleViewMode::exterior);
-    attached->mirror.UpdateMirrorView(false, nullptr);  // nobody places it meanwhile
+    attached->mirror.UpdateMirrorView(false, nullptr);  // trackside cameras have no mirror
     SetVisGroups(VisGroup::tracksideOnly, true);
 }
 
@@ -103,7 +103,7 @@ bool CameraManager::SelectNextTracksideGroup() {
         const auto group = std::ranges::find(groups, viewType);
         const std::string name =
             group == std::end(groups) ? TranslateText("CYCLE") : std::to_string(group - groups + 1);
-        RemoveMessageCenterMessage(title, true);  // with any group
+        RemoveMessageCenterMessage(title, true);  // removes the message about the previous group
         AddMessageCenterMessage(title + " " + name, messageLevel);
     }
     return changed;

@@ -15,10 +15,11 @@ class FreeLook {
     };
     Axis pitch, yaw, roll;
     Vec3 offset;                     // m
-    int32_t mouseX = 0, mouseY = 0;  // of the last frame
+    int32_t mouseX = 0, mouseY = 0;  // pixels, as the mouse counted them at the last frame
 
     void ClearAngles() { pitch = yaw = roll = {}; }
-    // One frame of so many seconds; the mouse has moved by so many pixels.
+    // Turns the view for a frame of `seconds`, in which the mouse has moved by `mouseRight` and `mouseDown`
+    // pixels.
     void Turn(float mouseRight, float mouseDown, float horizontalFov, float seconds);
     void Move(const Matrix33& rotation, float seconds);
 };

@@ -8,10 +8,12 @@ class VehicleGraphics;
 struct HeadLook {
     Vec3 angles;  // rad: up, to the right, rolled
 
-    // Free look takes the camera's turning keys for itself.
+    // The angles that the driver wants now. With `freeLook` the camera's turning keys do not count, since
+    // free look uses them.
     [[nodiscard]] static Vec3 GetWanted(const VehicleGraphics* vehicle, bool freeLook);
     void MoveToward(const Vec3& wanted, float time);
 };
 
-// rad, for a velocity in the vehicle's axes. It grows with small slides and is gone when going backwards.
+// An angle in rad for a velocity in the vehicle's axes. It grows with small slides and is 0 when going
+// backwards.
 [[nodiscard]] float GetDriftAngle(const Vec3& velocity);

@@ -29,7 +29,7 @@ RearviewMirror::~RearviewMirror() {
 bool RearviewMirror::SetupMirror(View* mainView) {
     texture = FindTexture("MIRROR.BMP");
     if (!texture) return false;
-    ++texture->references;  // its vehicle may leave
+    ++texture->references;  // keeps the texture when its vehicle leaves
     if (texture->flags & Texture::renderTarget) {
         renderDevice->ReleaseTextureVideo(*texture, true);
         texture->flags &= ~uint32_t(Texture::noZBuffer);
@@ -53,7 +53,7 @@ void RearviewMirror::ConfigureRearView() {
     const PlayerFile& profile = *playerFile;
     rearView->SetFlag(View::clearAll, true);
     rearView->SetFOV(profile.rearviewWidth * radiansPerDegreeF, profile.rearviewHeight * radiansPerDegreeF);
-    // Before the view gathers its meshes: later, hiding would change nothing.
+    // The own vehicle is hidden before the view gathers its meshes: later it would be too late.
     rearView->AddPreViewCallback(
         [](View&, void*) {
             if (RearviewMirror* mirror = GetMirror()) mirror->HideOwnVehicleForMirror();
@@ -71,13 +71,14 @@ void RearviewMirror::ConfigureRearView() {
                             profile.rearviewBackClip > 0 ? profile.rearviewBackClip : rearView->farClip);
 }
 
-// So that the vehicle's mirrors do not freeze on their last picture.
+// Makes the mirrors grey while they are off, so that they do not freeze on their last picture.
 void RearviewMirror::FillPlain() const {
     constexpr uint32_t grey = 0xFF686B75;
     texture->FillRect({}, grey);
 }
 
-// The device empties what is drawn into, and a mirror that is off is not drawn again.
+// A reset of the device empties the mirror's texture. A mirror that is off is not drawn again, so it is
+// filled here.
 void RearviewMirror::RestoreAfterReset() const {
     const bool on = rearView && rearView->flags & View::enabled;
     if (texture && !on) FillPlain();

@@ -11,21 +11,22 @@ class View;
 
 class RearviewMirror {
   public:
-    enum Mode : int32_t { off, centreAndSides, centre, sides, modeCount };  // the setting "Rearview"
+    // Values of the setting "Rearview".
+    enum Mode : int32_t { off, centreAndSides, centre, sides, modeCount };
 
     RearviewMirror() = default;
     RearviewMirror(const RearviewMirror&) = delete;
     RearviewMirror& operator=(const RearviewMirror&) = delete;
     ~RearviewMirror();
 
-    // Once a session. False while no vehicle has brought the texture.
+    // Called once a session. False while no vehicle has brought the mirror's texture.
     [[nodiscard]] bool SetupMirror(View* mainView);
     bool HasView() const { return rearView != nullptr; }
-    void UpdateMirrorView(bool on, View* parent);  // it is drawn before its parent
-    void SetMirrorMode();                          // after the setting has changed
+    void UpdateMirrorView(bool on, View* parent);  // the mirror's view is drawn before the parent
+    void SetMirrorMode();                          // called after the setting "Rearview" has changed
     void Place(const VehicleGraphics& vehicle) const;
     void DrawPanels() const;
-    void RestoreAfterReset() const;  // of the render device
+    void RestoreAfterReset() const;  // called after a reset of the render device
 
   private:
     void ConfigureRearView();
@@ -40,5 +41,6 @@ class RearviewMirror {
     bool bodyWasVisible = false, bodyWasRendered = false;
 };
 
-// Of the virtual mirror, or where the display begins while it does not show; pixels from the left.
+// The right edge of the virtual mirror's left panel, or the display's left edge while that panel does not
+// show; in pixels.
 [[nodiscard]] float GetLeftMirrorEnd();

@@ -12,7 +12,8 @@
 
 namespace {
 
-// None while the player's vehicle is being edited: then it shows in the mirror.
+// The body of the viewed vehicle. None while the player's vehicle is being edited: then it shows in the
+// mirror.
 Instance* GetBodyToHide() {
     const StepLock lock;
     if (IsPlayerVehicleActive() && dynMan->GetPlayerSlot()->vehicle->model->GetEditorMode() > 0)
@@ -39,7 +40,7 @@ void RearviewMirror::RestoreOwnVehicleAfterMirror() const {
         rearView->scene->EnableShadows(true);
         rearView->SetShadowMapsEnabled(true);
     }
-    // It stays hidden from a driver who looks behind: he would see nothing but the engine's cover.
+    // The vehicle stays hidden from a driver who looks behind: he would see nothing but the engine's cover.
     const AttachedKind kind = cameraManager->GetAttachedKind();
     const bool seenFromInside = kind != AttachedKind::none && kind != AttachedKind::swingman;
     if (seenFromInside && cameraManager->attached->IsLookingBehind()) return;

@@ -14,7 +14,7 @@
 
 namespace {
 
-// In fractions of the UI area.
+// Place and size of a mirror's panel, in fractions of the UI area.
 struct Panel {
     float centreX, centreY, width, height;
     float tilt;  // rad
@@ -44,7 +44,7 @@ void FillPanels(Polygon& polygon, float margin, uint32_t color) {
         }
 }
 
-// The virtual mirror is drawn after the picture's exposure, and needs its own.
+// The virtual mirror is drawn after the exposure of the picture, and so needs an exposure of its own.
 void SetMirrorLumConstants(Polygon&) {
     const HdrState* hdr = GetHdrState();
     if (!hdr) return;

@@ -13,13 +13,13 @@
 namespace {
 
 constexpr float unitsPerMetre = 2048;
-constexpr int16_t noData = INT16_MIN;  // in place of the first number
+constexpr int16_t noData = INT16_MIN;  // as the first number: no vehicle, no points
 
-// Of the cameras that are sent, in the record's order.
+// The cameras whose offsets are sent, in the order of the record.
 constexpr VehicleCameras::Place sentCameras[] = {VehicleCameras::cockpit, VehicleCameras::nose,
                                                  VehicleCameras::tvCockpit};
 
-// As the record has them; none without a vehicle.
+// The five points in the order of the record; none without a vehicle.
 std::optional<std::array<Vec3, 5>> GetPoints(const VehicleSlot& slot) {
     const VehicleGraphics* graphics = GetSlotGraphics(&slot);
     const VehicleEntry* vehicle = graphics ? GetVehicleEntry(slot.vehicleIndex) : nullptr;
@@ -62,7 +62,7 @@ void UnpackViewedCameraOffsets(const PackedCameraOffsets& record) {
     const VehicleSlot& slot = dynMan->slots[record[0]];
     auto points = GetPoints(slot);
     if (!points) return;
-    constexpr float unnoticed = 1.0000001e-6f;  // m²
+    constexpr float unnoticed = 1.0000001e-6f;  // m²: a smaller difference is not worth an update
     bool changed = false;
     for (size_t n = 0; Vec3 & point : *points) {
         Vec3 received;

@@ -12,9 +12,10 @@ void CoverScreen(View& view, size_t screen, const ViewAdjustment& by = {}) {
                      View::fractionOfBackBuffer);
 }
 
-// About the picture's own upright: about the world's, the seams would break where a camera looks down.
+// Turns a view about the upright of its own picture. Turned about the world's upright, neighbouring pictures
+// would not meet where a camera looks down.
 Vec3 TurnSideways(const Vec3& viewAngles, float angle) {
-    EngineTransform turn, own;  // negated, since a view's matrix undoes its angles
+    EngineTransform turn, own;  // made from negated angles, since a view's matrix undoes its angles
     turn.SetAngles(Vec3(0, -angle, 0));
     own.SetAngles(-viewAngles);
     Matrix44 product;
@@ -32,7 +33,8 @@ void SideViews::SetupSideViews(View& mainView) {
         if (!view) {
             view = mainView.scene->CreateView(name);
             view->SetClearColor(0);
-            view->SetEnabled(!options->monitorMode);  // else when driving begins
+            // In monitor mode the side views are switched on when driving begins.
+            view->SetEnabled(!options->monitorMode);
             view->SetClipPlanes(mainView.nearClip, mainView.farClip);
             view->shadowGroups = mainView.shadowGroups;
             CoverScreen(*view, screen);

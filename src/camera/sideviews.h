@@ -12,7 +12,7 @@ struct ViewAdjustment {
     float widthMult = 1, heightMult = 1;
     float xCenter = 0, yCenter = 0;  // pixels
     float hFovMult = 1, vFovMult = 1;
-    float pitchOffset = 0, yawOffset = 0, rollOffset = 0;  // only kept
+    float pitchOffset = 0, yawOffset = 0, rollOffset = 0;  // can be set, but have no effect
 };
 
 class SideViews {
@@ -21,7 +21,8 @@ class SideViews {
     std::array<ViewAdjustment, 3> adjustments;
 
     void SetupSideViews(View& mainView);
-    bool PlaceSideViews(View& mainView) const;  // after the main view was placed; false with one screen
+    // Called after the main view was placed; false with one screen.
+    bool PlaceSideViews(View& mainView) const;
 
   private:
     std::array<View*, 3> views{};

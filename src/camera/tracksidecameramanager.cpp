@@ -24,7 +24,7 @@ using oxaCam::oxaStaticCam;
 
 namespace {
 
-// Gives the first that is left.
+// Removes the cameras with these indices. Returns the first of the remaining ones, or null.
 template <class Camera>
 Camera* RemoveCameras(std::vector<Camera>& cameras, std::span<const size_t> indices) {
     for (size_t i = cameras.size(); i-- > 0;)
@@ -69,7 +69,7 @@ bool TracksideCameraManager::LoadCamFile(std::string_view name) {
         read("TRACKINGCAM", trackingCameras);
         read("STATICCAM", staticCameras);
     }
-    // One that was saved with sounds alone has none either.
+    // A file that was saved with ambient sounds alone has no camera, and that is no fault.
     if (IsEmpty() && hasText && !hasSounds)
         file.Report("There is no camera: none begins with \"TrackingCam=\" or \"StaticCam=\"");
     for (oxaBaseCam& camera : trackingCameras) camera.StartSound();
@@ -143,7 +143,8 @@ void TracksideCameraManager::ResetCamera() {
     shake = {};
 }
 
-// The spectator's first press takes the nearest camera, each further one the next.
+// For a spectator with the free camera, the first press of the key takes the nearest camera, each further
+// press the next one.
 void TracksideCameraManager::ChooseCamera(const Vec3& target) {
     CameraManager::Spectator& spectator = cameraManager->spectator;
     const bool requested = std::exchange(spectator.nextCameraRequested, false);
@@ -178,7 +179,7 @@ void TracksideCameraManager::Shake(float step) {
 }
 
 void TracksideCameraManager::PlaceTracksideView(const VehicleGraphics& vehicle) {
-    // A replay also goes backwards, and its slider moves it while it stands.
+    // The time that has passed may be negative or long, as a replay also goes backwards and jumps.
     constexpr double longestStep = 0.5;  // s; the operator finds the vehicle anew after a longer one
     const double now = vidMan->graphicsTime, passed = now - std::exchange(lastTime, now);
     const bool jumped = std::fabs(passed) > longestStep, freeCamera = cameraManager->spectator.freeCamera;
@@ -187,7 +188,7 @@ void TracksideCameraManager::PlaceTracksideView(const VehicleGraphics& vehicle) 
     Shake(std::fabs(step));
     const VehicleGraphics::EyePoint aim =
         vehicle.GetTrackingTarget(current->position, jumped ? HUGE_VALF : step);
-    // The spectator's camera finds the vehicle once, and then is his.
+    // The spectator's free camera turns to the vehicle once. After that only the spectator moves it.
     if (!freeCamera || current->running.snapPending)
         current->Update({aim.position, aim.angles, vehicle.velocity, float(vidMan->frameTime), step});
 
@@ -200,7 +201,8 @@ void TracksideCameraManager::PlaceTracksideView(const VehicleGraphics& vehicle) 
         cameraManager->ApplyFreeMove(rotation);
         position += look.offset;
     } else if (current->fov.vertical > 0) {
-        constexpr float headLever = 325;  // degrees: a narrow lens is far away and needs larger moves
+        // In degrees. A narrow lens looks from far away, so that the head's moves must count for more.
+        constexpr float headLever = 325;
         rotation.SetEuler(SwapViewAngles(angles));
         position += rotation * GetHeadTrackingOffset() * (headLever / current->fov.vertical);
     }

@@ -1,5 +1,5 @@
-// The track's own cameras. Of the current group, the one shows in whose activation zone the viewed vehicle is
-// deepest.
+// The track's own cameras. The picture comes from that camera of the current group in whose activation zone
+// the viewed vehicle is deepest.
 #pragma once
 
 #include <span>
@@ -10,7 +10,7 @@
 
 class TracksideCameraManager : public BaseCameraManager {
   public:
-    static constexpr size_t mostOfAKind = 512;  // in a file
+    static constexpr size_t mostOfAKind = 512;  // how many cameras of one kind a file may have
 
     std::vector<oxaCam::oxaTrackingCam> trackingCameras;
     std::vector<oxaCam::oxaStaticCam> staticCameras;
@@ -23,9 +23,11 @@ class TracksideCameraManager : public BaseCameraManager {
 
     bool IsEmpty() const { return trackingCameras.empty() && staticCameras.empty(); }
     bool HasGroup(int32_t mask) const;
-    bool SetCamera(oxaCam::oxaBaseCam* camera);  // also one that is not its own; false for none
+    // The camera need not be in the lists; false for a null pointer.
+    bool SetCamera(oxaCam::oxaBaseCam* camera);
     oxaCam::oxaBaseCam* FindNearestCamera(const Vec3& target);
-    oxaCam::oxaBaseCam* NextCamera();  // of the tracking ones; the first after any other
+    // The next tracking camera, or the next static one when there are no tracking cameras.
+    oxaCam::oxaBaseCam* NextCamera();
 
     void Update() override;
     void ResetCamera() override;
@@ -39,5 +41,5 @@ class TracksideCameraManager : public BaseCameraManager {
 
     oxaCam::oxaBaseCam* current = nullptr;
     CameraShake shake;
-    double lastTime = 0;  // s, shown in the last frame
+    double lastTime = 0;  // s of the session: what the last frame showed
 };

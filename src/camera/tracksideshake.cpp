@@ -20,7 +20,7 @@ void CameraShake::ShakeKick(float time, float amount) {
     }
 }
 
-// The further it has drifted, the likelier is a kick back toward rest.
+// The further the camera has drifted, the likelier is a kick back toward rest.
 void CameraShake::ShakeWander(float time) {
     constexpr Vec3 strength{1, 0.75f, 0.5f};
     constexpr float blur = 0.01f, leastChance = 0.002f, hardestKick = 4, damping = 0.99f;

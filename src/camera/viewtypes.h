@@ -10,8 +10,8 @@ struct ViewType {
         trackside2 = 2,
         trackside3 = 4,
         trackside4 = 8,
-        tracksideCycle = 9,   // another group with every lap
-        firstTrackside = 10,  // group 1 or the cycle, as the mod's rules say
+        tracksideCycle = 9,   // changes to the next group with every lap
+        firstTrackside = 10,  // `trackside1` or `tracksideCycle`, as the mod's rules say
         // Cameras on the vehicle, in the order of AttachedKind.
         nose = 11,
         cockpit,
@@ -27,12 +27,12 @@ struct ViewType {
 
 enum class AttachedKind : int32_t {
     none = -1,
-    nose,  // the three driving cameras
+    nose,  // nose, cockpit and TV cockpit are the driving cameras
     cockpit,
     tvCockpit,
     swingman,
     onboard,
-    twoSeater,  // the four built-in ones
+    twoSeater,  // the four from here on are built in
     threeSeater,
     leftOfPits,
     rightOfPits

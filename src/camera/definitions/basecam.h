@@ -28,11 +28,12 @@ struct FieldOfView {
 // What a camera follows in one frame.
 struct CameraTarget {
     Vec3 position, angles, velocity;
-    float frameTime = 0;  // s on the wall
-    float step = 0;       // s of the simulation; negative while a replay runs backwards
+    float frameTime = 0;  // s of real time since the last frame
+    float step = 0;       // s of simulation time since the last frame; negative while a replay runs backwards
 };
 
-// What belongs to one camera while it runs: a copy of the camera neither gets nor loses it.
+// Holds the state of one running camera. Copying a camera leaves this state out: the copy starts afresh, and
+// a camera that is assigned to keeps its own.
 template <class T>
 struct NotCopied : T {
     NotCopied() = default;
@@ -49,9 +50,9 @@ class oxaBaseCam {
     enum Kind : int32_t { local, fixed, tracking };
     enum Flags : int32_t {
         zoomFlag = 1,      // the lens follows the distance of the target
-        chaseFlag = 2,     // it travels along its path as fast as the target moves
-        shakeFlag = 4,     // fast vehicles shake it as they pass
-        handHeldFlag = 8,  // it is never quite still
+        chaseFlag = 2,     // the camera travels along its path as fast as the target moves
+        shakeFlag = 4,     // fast vehicles shake the camera as they pass
+        handHeldFlag = 8,  // the camera is never quite still
     };
     struct Lens {
         FieldOfView baseFov{60, 45};
@@ -69,10 +70,10 @@ class oxaBaseCam {
         std::array<Cascade, 4> cascades{{{0, 1, 2}, {0, 1, 8.7f}, {0, 1, 36}, {0, 1, 150}}};
         float minRange = 0.1f, maxRange = 150;  // m
         float splitRatio = 0.92f;
-        bool own = false;  // the camera's file names some of them
+        bool own = false;  // the camera's file has shadow settings
     };
     struct Sound {
-        std::string name;  // below "Ambient" of the sound folder
+        std::string name;  // path below the folder "Ambient" of the sound folder
         float volume = 1;
         int32_t loop = 1, flags = 15;
     };
@@ -83,15 +84,15 @@ class oxaBaseCam {
     std::string name;
     Vec3 position, orientation;
     Lens lens;
-    FieldOfView fov = lens.baseFov;  // as zoom and triggers have left it
+    FieldOfView fov = lens.baseFov;  // the lens's present angles, which zoom and triggers change
     int32_t flags1 = 0, flags2 = 0;
     float listenerVolume = 1, rainVolume = 1;
     std::array<int32_t, 2> arrayPos{};
-    Shadows shadows;  // a new camera takes those of the scene
+    Shadows shadows;  // a new camera takes the scene's shadow settings
     Sound sound;
     struct Running {
         Vec3 velocity;             // m/s
-        bool snapPending = false;  // the next update does not ease
+        bool snapPending = false;  // the next update jumps to its goal instead of easing toward it
         std::shared_ptr<beepSoundSystem::beepSound> sound;
     };
     NotCopied<Running> running;
@@ -104,8 +105,8 @@ class oxaBaseCam {
     // --- running ----------------------------------------------------------------------------------
     virtual void Update(const CameraTarget& target) = 0;
     virtual void Reset() {}
-    virtual Vec3 GetPosition() const { return position; }  // of the sound's listener
-    void Zoom(float amount, float time);                   // above 0: closer
+    virtual Vec3 GetPosition() const { return position; }  // where this camera's picture is heard from
+    void Zoom(float amount, float time);                   // an amount above 0 brings the picture closer
     void StartSound();
     void StopSound() { running.sound.reset(); }
 
@@ -117,7 +118,7 @@ class oxaBaseCam {
     oxaBaseCam& operator=(oxaBaseCam&&) = default;
 
     virtual void BeginEntry() {}
-    virtual void ReadKey(CameraEntryReader& entry) = 0;  // those of its kind
+    virtual void ReadKey(CameraEntryReader& entry) = 0;  // reads keys that only this kind of camera has
     void WriteCommonKeys(const CameraEntryWriter& entry, const FieldOfView& writtenFov) const;
     // Whether vehicles cast shadows in the farthest of many cascades.
     static void SetFarShadowCasters(bool moveables);
@@ -128,7 +129,7 @@ class oxaBaseCam {
 
 }  // namespace oxaCam
 
-// The share of the way to a goal that is covered in that time at that rate (1/s), whatever the frame rate.
+// The share of the way to a goal that is covered in `time` at `rate` (1/s), whatever the frame rate.
 [[nodiscard]] float EaseShare(float rate, float time);
-// Toward the goal by at most the step.
+// The value, moved toward the goal by at most `step`.
 [[nodiscard]] float MoveToward(float value, float goal, float step);

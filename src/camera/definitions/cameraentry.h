@@ -19,7 +19,8 @@ class CameraEntryReader {
 
     bool NextLine() { return file.NextBlockLine(); }  // false on the block's "}"
 
-    // True when the line has the key and all its values. Of a list that is too short the first ones stay.
+    // True when the line has the key and all its values. When some are missing, those that are there are
+    // taken all the same.
     template <class... Numbers>
     bool Read(std::string_view key, Numbers&... outputs) {
         if (!Take(key)) return false;
@@ -34,7 +35,7 @@ class CameraEntryReader {
         return complete;
     }
     bool Read(std::string_view key, Vec3& output) { return Read(key, output.x, output.y, output.z); }
-    bool ReadWord(std::string_view key, std::string& word);  // in upper case
+    bool ReadWord(std::string_view key, std::string& word);  // gives the word in upper case
 
   private:
     bool Take(std::string_view key);

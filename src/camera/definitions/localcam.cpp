@@ -34,7 +34,7 @@ void oxaLocalCam::Update(const CameraTarget& target) {
         const float share = snap ? 1 : EaseShare(orientationRate[axis], target.frameTime);
         now[axis] = WithinHalfTurn(now[axis] + WithinHalfTurn(wanted[axis] - now[axis]) * share);
     }
-    if (!now.IsFinite()) now = {};  // it recovers with its vehicle
+    if (!now.IsFinite()) now = {};  // so that the camera recovers as soon as its vehicle does
     if (orientationRate.z == 0) now.z = 0;
     orientation = {now.x, piF - now.y, now.z};
 
@@ -115,7 +115,8 @@ bool VehicleCameras::ReadFile(std::string_view fileName) {
         }
     }
     if (hasText && !any) file.Report("There is no camera: none begins with \"LocalCam=\"");
-    // One that no file has would look into the same direction for ever.
+    // A named camera that no file describes turns with the vehicle at once. With its usual rate of 0 it would
+    // look into the same direction for ever.
     for (oxaCam::oxaLocalCam& camera : named)
         if (camera.name.empty()) camera.orientationRate = {360, 360, 360};
     return true;

@@ -12,11 +12,11 @@ class oxaLocalCam : public oxaBaseCam {
     Kind GetKind() const override { return local; }
 
     Vec3 positionOffset;      // m, of the pivot in the vehicle's axes
-    Vec3 orientationOffset;   // rad, from the vehicle's
+    Vec3 orientationOffset;   // rad, added to the vehicle's angles
     Vec3 orientationRate;     // 1/s; 0: pitch and yaw stay, roll is level
     float radius = 0;         // m from the pivot
-    Vec3 currentOrientation;  // as a vehicle's angles
-    // Only kept for the file; the pitch limits are negated and in rad.
+    Vec3 currentOrientation;  // rad, in the sense of a vehicle's angles
+    // Both limits have no effect and are only kept for the file. Those of the pitch are negated and in rad.
     std::array<float, 2> radiusLimits{}, pitchLimits{-0.01f, -2.95f};
 
     void Write(SmartFile& file, int indentation = 0) const override;
@@ -41,10 +41,10 @@ struct VehicleCameras {
     enum Place : size_t { nose, cockpit, tvCockpit, swingman };
     std::array<oxaCam::oxaLocalCam, 4> named;
     std::vector<oxaCam::oxaLocalCam> further;  // the onboard cameras
-    size_t sideViewCount = 0;                  // the last so many of them are there for three screens
+    size_t sideViewCount = 0;  // how many cameras at the end of `further` are for three screens
 
-    // "NOSECAM", "COCKPIT", "TVCOCKPIT" and "SWINGMAN" of the file are read over the named ones, its others
-    // are added, up to 64 in all. False when there is no such file.
+    // The file's cameras "NOSECAM", "COCKPIT", "TVCOCKPIT" and "SWINGMAN" replace the named ones, all others
+    // are added to `further`, up to 64 in all. False when there is no such file.
     bool ReadFile(std::string_view fileName);
     void SetFarClip(float distance);
 };

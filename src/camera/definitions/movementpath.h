@@ -21,14 +21,15 @@ class MovementPath {
 
     bool IsEmpty() const { return points.empty(); }
     std::span<const ControlPoint> GetPoints() const { return points; }
-    bool SetPoints(std::span<const Vec3> positions);  // false, and no change, with too few
+    bool SetPoints(std::span<const Vec3> positions);  // false, and nothing changed, with too few positions
     void Clear() { points.clear(); }
 
     // Each stretch of the curve counts as long as the straight line that ends at its first point.
     float GetLength() const { return IsEmpty() ? 0 : points[points.size() - 3].distance; }
-    Vec3 Evaluate(float distance) const;  // it stops at both ends; not of an empty path
+    // A distance beyond the path's ends gives the end; the path must not be empty.
+    Vec3 Evaluate(float distance) const;
 
-    void Parse(KeywordFile& file);  // the block behind "MovementPath"
+    void Parse(KeywordFile& file);  // reads the block that follows the key "MovementPath"
     void Write(SmartFile& file, int indentation) const;
 
   private:

@@ -78,7 +78,8 @@ void oxaStaticCam::WriteListener(const CameraEntryWriter& entry) const {
 
 void oxaStaticCam::Write(SmartFile& file, int indentation) const {
     const CameraEntryWriter entry(file, indentation, "StaticCam=" + name);
-    WritePlace(entry, triggers.empty() ? fov : lens.baseFov);  // triggers move the current lens
+    // Triggers change `fov` for a while: the file keeps the base lens.
+    WritePlace(entry, triggers.empty() ? fov : lens.baseFov);
     WriteListener(entry);
 }
 

@@ -9,7 +9,8 @@
 #include "camera/definitions/basecam.h"
 
 struct ActivationZone {
-    static constexpr Vec3 outOfReach{FLT_MAX, FLT_MAX, FLT_MAX};  // of a camera that only scripts choose
+    // The place of a camera that only scripts choose.
+    static constexpr Vec3 outOfReach{FLT_MAX, FLT_MAX, FLT_MAX};
 
     Vec3 location;     // negated, like a camera's position
     float radius = 0;  // m
@@ -19,9 +20,9 @@ struct ActivationZone {
 
 // From the moment the target passes here, lens and aim move to these values.
 struct CameraTrigger {
-    Vec3 position;  // world
+    Vec3 position;  // in the world, not negated
     Vec3 targetOffset;
-    FieldOfView targetFov;  // 0: that angle stays
+    FieldOfView targetFov;  // an angle of 0: the lens keeps its own
     float rate = 1;         // degrees and metres a second
 };
 
@@ -36,9 +37,9 @@ class oxaStaticCam : public oxaBaseCam {
     std::vector<ActivationZone> zones;
     std::vector<CameraTrigger> triggers;
     std::optional<Vec3> listenerPosition;
-    int32_t groups = 1;  // bits 1, 2, 4, 8
+    int32_t groups = 1;  // a sum of 1, 2, 4 and 8
     struct Selection {
-        size_t zone = 0, trigger = 0;  // that the editor works on
+        size_t zone = 0, trigger = 0;  // the zone and the trigger that the editor works on
         std::optional<size_t> activeTrigger;
     };
     NotCopied<Selection> current;
@@ -48,14 +49,15 @@ class oxaStaticCam : public oxaBaseCam {
     void Reset() override { current.activeTrigger.reset(); }
     Vec3 GetPosition() const override { return listenerPosition.value_or(position); }
 
-    // The smaller, the deeper the target is in one of the zones: m², below 0 inside.
+    // How far the target is outside the nearest zone, as a difference of squares in m²: below 0 inside a
+    // zone.
     [[nodiscard]] float GetActivationDistance(const Vec3& target) const;
     void AddActivationLocation(const Vec3& location) { zones.push_back({location, 25}); }
-    // These work on the current zone.
+    // The functions from `SetActivationLocation` to `CollapseActivationZone` work on the current zone.
     void SetActivationLocation(const Vec3& location);
-    bool DeleteActivationLocation();  // never the last one
+    bool DeleteActivationLocation();  // the only zone is never deleted
     void CollapseActivationZone();
-    // Of zone n, or of the current one; past the end what the file gave last.
+    // Zone n, or the current one for -1. When there is no such zone: a record that is no camera's zone.
     ActivationZone& GetActivationZone(int32_t n = -1);
 
   protected:

@@ -20,7 +20,7 @@ void oxaTrackingCam::MoveAlongPath(const CameraTarget& target) {
     const bool starts = !std::exchange(travel.started, true);
     const Vec3 before = position;
     if (chases && starts) {
-        // From the end that is nearer to the target.
+        // The camera starts from the end of its path that is nearer to the target.
         const float toStart = (path.Evaluate(0) + target.position).LengthSquared();
         const float toEnd = (path.Evaluate(path.GetLength()) + target.position).LengthSquared();
         travel.direction = toEnd < toStart ? -1 : 1;

@@ -28,8 +28,8 @@ class oxaTrackingCam : public oxaStaticCam {
 
     struct Travel {
         bool started = false;
-        float distance = 0;   // along the path
-        float direction = 1;  // or -1
+        float distance = 0;   // m along the path
+        float direction = 1;  // 1 forwards along the path, -1 backwards
     };
     NotCopied<Travel> travel;
     struct Aim {

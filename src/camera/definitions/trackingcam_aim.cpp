@@ -46,16 +46,17 @@ class AimFilter {
     }
 
     int trackedSlot = -1;
-    Vec3 aim, aimVelocity, expected;  // the last an acceleration
+    Vec3 aim, aimVelocity, expected;  // `expected` is an acceleration
     Vec3 lastTarget, lastVelocity;
 };
 
-AimFilter aimFilter;  // one camera shows at a time
+AimFilter aimFilter;  // one is enough for all cameras, since only one shows at a time
 
 }  // namespace
 
 VehicleGraphics::EyePoint VehicleGraphics::GetTrackingTarget(const Vec3& cameraPosition, float step) const {
-    // A fast vehicle close to the camera would spin it round: the aim keeps a tenth of a second away.
+    // A fast vehicle close to the camera would spin it round. So the aim stays at least as far from the
+    // camera as the vehicle goes in a tenth of a second.
     Vec3 target = referencePosition;
     const Vec3 away(cameraPosition.x + target.x, 0, cameraPosition.z + target.z);
     const float leastSquared = velocity.LengthSquared() * 0.01f;

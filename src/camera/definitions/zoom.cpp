@@ -12,7 +12,8 @@ void oxaBaseCam::Zoom(float amount, float time) {
     if (zoomed.horizontal <= widest && zoomed.vertical > narrowest) fov = zoomed;
 }
 
-// The target keeps its size in the picture from 44 m on, down to a tenth of the lens.
+// From 44 m on the lens narrows with the distance, so that the target keeps its size in the picture. It
+// narrows to a tenth at most.
 void oxaTrackingCam::ZoomToDistance(float distance) {
     constexpr float fullLensDistance = 35, narrowest = 0.1f, bendFrom = 0.8f, bendTo = 1.2f;
     float factor = std::clamp(fullLensDistance / distance, narrowest, bendTo);

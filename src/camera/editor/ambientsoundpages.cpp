@@ -18,7 +18,7 @@ namespace {
 
 using Command = CameraCommand;
 
-std::vector<std::string> ListSoundNames() {  // the first stands for none
+std::vector<std::string> ListSoundNames() {  // the first, empty one stands for no sound
     DirectoryScan scan;
     scan.Scan("*.wav", MakeAmbientPath(""));
     std::vector<std::string> names = {""};
@@ -63,7 +63,8 @@ void CameraEditor::ShowSoundValues() {
     BeginPage(Page::oneSound,
               FormatText("Sound %d of %d", IndexOfAmbientEmitter(&sound) + 1, CountAmbientEmitters()));
     const auto setFile = [this, &sound](const std::string& name) {
-        // In the camera file the name ends there: the next session would look for another file.
+        // In a camera file a name ends at a blank or comma: the next session would look for another sound
+        // file.
         if (name.find_first_of(" ,") != std::string::npos)
             return ShowEditorMessage("The file of a track's sound needs a name without blanks and commas");
         SampleFolders folders;

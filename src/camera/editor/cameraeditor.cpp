@@ -48,7 +48,7 @@ void CameraEditor::Enter() {
     ShowMouseCursor();
     markers.Load();
     DevToolBox::CreateBar();
-    toolBox.Define(" size='400 480' valueswidth=120 ");  // its labels are long
+    toolBox.Define(" size='400 480' valueswidth=120 ");  // wide, since its labels are long
     RequestMouseCursor(true);
     UnselectAll();
 }
@@ -134,7 +134,7 @@ void CameraEditor::Update() {
     preview.Follow(selection);
 }
 
-// All follow the viewed vehicle, as the one that shows does by itself.
+// Lets all cameras follow the viewed vehicle, so that their markers move. The active one does so by itself.
 void CameraEditor::UpdateCameras() {
     const VehicleGraphics* vehicle = GetViewedGraphics();
     if (!vehicle) return;
@@ -188,7 +188,7 @@ void CameraEditor::RunMainCommand(int32_t command) {
 }
 
 void CameraEditor::RunSelectionCommand(int32_t command) {
-    if (!selection.GetFirst()) return UnselectAll();  // another vehicle is viewed, with fewer cameras
+    if (!selection.GetFirst()) return UnselectAll();  // the vehicle that is viewed now has fewer cameras
     switch (command) {
         case Command::togglePreview:
             return preview.IsOn() ? preview.End() : preview.Begin(*selection.cameras.begin());
@@ -233,7 +233,7 @@ void CameraEditor::RunValuesCommand(int32_t command) {
     ShowNumericValues();
 }
 
-// After a failed save the question stands.
+// When saving fails, the question stays open.
 void CameraEditor::AnswerSaveQuestion(int32_t command) {
     const bool discarded = command == Command::discardAndLeave;
     if (!discarded && (command != Command::saveAndLeave || !SaveCameras())) return;
@@ -276,7 +276,7 @@ void CameraEditor::HandleMoveKeys() {
     if (page == Page::selected && IsEitherDown(ScanCode::leftShift, ScanCode::rightShift))
         return TurnSelectedCameras(up * radiansPerMetre, left * radiansPerMetre);
 
-    // Of positions as views have them, which are negated.
+    // The directions below are for the positions of views and cameras, which are negated.
     const Vec3 angles = GetEditorView()->GetOrientation(), vertical{0, 1, 0};
     const Vec3 forward{std::sin(angles.y), -std::sin(angles.x), -std::cos(angles.y)};
     const Vec3 move = Cross(Cross(vertical, forward), forward) * up + Cross(forward, vertical) * left;

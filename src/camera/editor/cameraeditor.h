@@ -15,13 +15,13 @@ class CameraEditor {
     void Enter();
     void Leave();
     void OnTrackReleased();
-    void Update();  // every frame, also while it is closed
+    void Update();  // called in every frame, also while the editor is closed
     void DrawOverlay() const;
     [[nodiscard]] bool AskToSave();  // true when no change is unsaved; else it asks
 
     bool IsActive() const { return active; }
     bool IsAskingToSave() const { return active && page == Page::saveQuestion; }
-    bool autoSwitch = false;  // the trackside cameras go on taking turns while it is open
+    bool autoSwitch = false;  // the trackside cameras go on taking turns while the editor is open
     FlyView fly;
     CameraPreview preview;
 
@@ -37,7 +37,7 @@ class CameraEditor {
     void AnswerSaveQuestion(int32_t command);
     void SelectWithMouse();
     void HandleMoveKeys();
-    void UnselectAll();  // and back to the main menu
+    void UnselectAll();  // also returns to the main menu
 
     // --- the pages: camerapages.cpp ---
     void BeginPage(Page next, std::string_view title);
@@ -54,7 +54,8 @@ class CameraEditor {
     void ShowCameraSoundMenu();
     void ShowMovementMenu();
     void ShowSaveQuestion();
-    // A value of the first selected camera, found anew each time: the vehicle's may be replaced meanwhile.
+    // A value of the first selected camera. The camera is found anew each time, since the viewed vehicle and
+    // its cameras may change meanwhile.
     template <class Camera, class Get, class Set>
     platform::BarVariable Bind(Get get, Set set);
     template <class Camera, class Field>
@@ -79,7 +80,7 @@ class CameraEditor {
     void PlaceMovementWaypoint();
     void MoveControlPoints(const Vec3& move);
     void DeleteMovementPath();
-    bool SaveCameras();  // it tells how it went
+    bool SaveCameras();  // tells the user how it went
     void DropChanges();
 
     // --- ambient sounds: ambientsoundpages.cpp ---
@@ -87,7 +88,7 @@ class CameraEditor {
     void ShowSoundValues();
     void AddSoundFileChoice(const platform::BarVariable& fileName);
     void RunSoundCommand(int32_t command);
-    void SelectSound(AmbientSoundEmitterBase* emitter);  // none: nothing happens
+    void SelectSound(AmbientSoundEmitterBase* emitter);  // a null pointer does nothing
     void BindSound(const MouseRectangle::Area& area);
 
     bool active = false;
@@ -95,8 +96,8 @@ class CameraEditor {
     Page page = Page::mainMenus;
     bool flyOptionsShown = false;
     int32_t groupMask = 0;    // the trackside groups that are shown
-    bool moveCameras = true;  // else the keys move the current activation zone
-    int32_t editSteps = 0;    // 1: ten times as large
+    bool moveCameras = true;  // false: the keys move the current activation zone
+    int32_t editSteps = 0;    // 0 for the usual steps of the entries, 1 for ten times as large ones
     DevToolBox toolBox;
     CameraSelection selection;
     CameraMarkers markers;

@@ -199,7 +199,8 @@ void CameraEditor::AddTracksideItems(const oxaStaticCam& camera) {
 void CameraEditor::ShowNumericValues() {
     BeginPage(Page::numericValues, "- CAMERA NUMERIC VALUES -");
     toolBox.AddReadOnlyEnumVar("Edit Steps (ctrl)", editSteps, " val='0 {x1}, 1 {x10}' ");
-    // Both lenses are set: the current one goes back to the base one, which is also what some files get.
+    // Sets both the base lens and the current one: the current lens returns to the base lens anyway, and some
+    // cameras are saved with the base lens.
     for (const Number<FieldOfView>& number : lensAngles) {
         const auto angle = number.field;
         const auto get = [angle](oxaBaseCam& c) {
@@ -236,7 +237,8 @@ void CameraEditor::AddTriggerItems(const oxaStaticCam& camera) {
     }
 }
 
-// A value that this kind of camera lacks is not on the bar, which then does nothing.
+// Some of the values are not on the bar, since this kind of camera lacks them: the bar ignores their
+// definitions.
 void CameraEditor::ApplyEditSteps() {
     const auto apply = [this](const auto& number) {
         toolBox.Define(FormatText("/'%s'  step=%.2f ", number.label, number.step * (editSteps ? 10 : 1)));

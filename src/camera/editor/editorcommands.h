@@ -7,14 +7,14 @@ struct CameraCommand {
     enum : int32_t {
         none = -1,
 
-        // The main menus.
+        // Buttons of the main menus.
         toggleFly = 1,
         flyOptions = 2,
         zeroPitch = 10,
         zeroRoll = 11,
         zeroYaw = 12,
         splineMenu = 14,
-        startSpline = 15,  // the four of the spline menu do nothing
+        startSpline = 15,  // the four buttons of the spline menu do nothing
         stopSpline = 16,
         playSpline = 17,
         saveSpline = 18,
@@ -28,7 +28,7 @@ struct CameraCommand {
         soundManager = 64,
         closeEditor = 78,
 
-        // With cameras selected.
+        // Buttons for the selected cameras.
         togglePreview = 22,
         deleteSelected = 24,
         unselectAll = 25,
@@ -51,11 +51,11 @@ struct CameraCommand {
         tagCinematic = 60,
         viewSelected = 62,
 
-        // Ambient sounds.
+        // Buttons for ambient sounds.
         deleteSound = 65,
         nextSound = 66,
         previousSound = 67,
-        addSound = 67,  // plus its `AmbientKind`
+        addSound = 67,  // the button of a sound has this value plus the sound's `AmbientKind`
 
         saveAndLeave = 79,
         discardAndLeave = 80,

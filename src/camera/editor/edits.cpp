@@ -33,7 +33,7 @@ std::string FindFreeName(const std::vector<Camera>& cameras, const char* prefix)
     }
 }
 
-// What a file holds beyond its limit would be lost when it is read.
+// Whether a camera file has room for one more. Entries beyond its limit would be lost when it is read.
 bool HasRoom(size_t count, size_t most, const char* things) {
     if (count >= most) ShowEditorMessage(FormatText("A camera file holds no more than %zu %s", most, things));
     return count < most;
@@ -172,7 +172,7 @@ void CameraEditor::AddActivationLocation() {
     UnselectAll();
 }
 
-// No vehicle ever comes near its zone, so only a script can choose it.
+// Moves the camera's zone to where no vehicle ever comes, so that only a script can choose the camera.
 void CameraEditor::TagAsCinematic() {
     oxaStaticCam* const camera = selection.GetFirst<oxaStaticCam>();
     if (!camera) return;
@@ -219,7 +219,7 @@ void CameraEditor::PlaceMovementWaypoint() {
     const Vec3 from = camera->position, to = GetEditorView()->GetPosition(), third = (to - from) / 3;
     if (points.empty()) {
         constexpr float firstRate = 2;  // m/s
-        // The first and the last only steer the curve.
+        // The first and the last point only steer the curve.
         points = {from - third, from, from + third, from + 2 * third, to, to + third};
         camera->movementRate = firstRate;
     } else {
@@ -263,7 +263,7 @@ bool CameraEditor::SaveCameras() {
     if (!cameraManager->trackside->SaveCamFile(trackFile)) failed = trackFile;
     if (!failed.empty())
         ShowEditorMessage("Could not write " + failed);
-    else if (onboardEdited)  // with the car they would count for everybody
+    else if (onboardEdited)  // onboard cameras are saved in the profile, for this player alone
         ShowEditorMessage("Saved Track Cams, and onboard cams in your profile's " +
                           std::string(GetPathFileName(attached.GetEditedCamerasFile())));
     else

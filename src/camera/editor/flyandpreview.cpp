@@ -28,7 +28,7 @@ void DrawViewedVehicleAs(VehicleViewMode mode) {
     if (VehicleGraphics* vehicle = GetViewedGraphics()) vehicle->SetVehicleViewMode(mode);
 }
 
-// -1 to 1; the first control wins.
+// -1 to 1: above 0 for the first control, below 0 for the second. With both held the first one counts.
 float GetPush(Control first, Control second) {
     const float value = GetFrameControlValue(first);
     return value != 0 ? value : -GetFrameControlValue(second);
@@ -90,7 +90,7 @@ void FlyView::Fly(float seconds) {
     view->SetOrientation(mode == free ? -axes.GetEuler() : view->GetOrientation() + turn);
 }
 
-// In the world, for so many metres to the right, up and forward.
+// The way in the world when the view moves by `along`: metres to the right, up and forward.
 Vec3 FlyView::GetMove(const Vec3& along) const {
     const Matrix33 axes = GetAxes(*view);
     if (mode != tripod) return axes * along;

@@ -12,16 +12,16 @@ class View;
 class FlyView {
   public:
     enum Mode : int32_t {
-        tripod,  // it moves on the level
-        free,    // it moves along and turns about its own axes
-        hybrid   // it moves along its own axes and keeps its horizon
+        tripod,  // the view moves on the level
+        free,    // the view moves along and turns about its own axes
+        hybrid   // the view moves along its own axes and keeps its horizon
     };
     enum Axis : size_t { pitch, yaw, roll, rightLeft, upDown, foreAft, axisCount };
 
     int32_t mode = hybrid;
     std::array<bool, axisCount> locks{};
 
-    void Begin();  // from where the main view stands; nothing without a scene
+    void Begin();  // starts where the main view stands; does nothing without a scene
     void End();
     View* GetView() const { return view; }  // none while nobody flies
     void Fly(float seconds);
@@ -32,7 +32,7 @@ class FlyView {
     void Accelerate(float speedFactor, float seconds);
     Vec3 GetMove(const Vec3& along) const;
 
-    View* view = nullptr;                       // the scene's
+    View* view = nullptr;                       // owned by the scene
     std::array<float, axisCount> velocities{};  // rad/s and m/s
     std::optional<MouseRectangle::Pixel> anchor;
 };
@@ -42,9 +42,9 @@ class CameraPreview {
     void Begin(const CameraPlace& shown);
     void End();
     bool IsOn() const { return view != nullptr; }
-    void Follow(const CameraSelection& selection);  // it ends with its camera's selection
+    void Follow(const CameraSelection& selection);  // ends when its camera is no longer selected
 
   private:
-    View* view = nullptr;  // the scene's
+    View* view = nullptr;  // owned by the scene
     CameraPlace place;
 };

@@ -26,7 +26,7 @@ void CameraMarkers::Load() {
         description.count = CameraPlace::mostOfAKind;
         description.range = 1e10f;
         description.gmtFile = files[set];
-        // The engine would take a missing mesh for an error.
+        // A set without a mesh is left out here: the engine would report the missing mesh as an error.
         if (MasOpenFile(files[set])) systems[set] = vidMan->trackScene->CreateParticleSystem(description);
     }
     if (mounted) MasRemoveSearchPath(folder);
@@ -47,7 +47,7 @@ void CameraMarkers::Show(const CameraSelection& selection, int32_t groupMask) {
     for (const ListedCamera& listed : ListEditedCameras()) {
         if (!listed.IsInGroups(groupMask)) continue;
         constexpr Set sets[] = {onboard, fixed, tracking};
-        constexpr float inTheWay = 4;  // m from the eye, as a camera that was just made there
+        constexpr float inTheWay = 4;  // m: nearer markers are left out: a new camera's would hide the scene
         const bool selected = selection.cameras.contains(listed.place);
         if ((listed.camera.position - GetEditorView()->GetPosition()).Length() > inTheWay)
             Add(sets[listed.place.kind] + selected, listed.camera.position, listed.camera.orientation);

@@ -16,7 +16,8 @@ class CameraMarkers {
     void Show(const CameraSelection& selection, int32_t groupMask);
 
   private:
-    // Each of the first four is followed by the set for those that are selected.
+    // Cameras and control points look different while they are selected: `fixed` has the markers of the fixed
+    // cameras that are not selected, `fixed + 1` those of the selected ones.
     enum Set : size_t {
         onboard = 0,
         fixed = 2,
@@ -31,5 +32,5 @@ class CameraMarkers {
     void Add(size_t set, const Vec3& viewPosition, const Vec3& viewAngles = {}, float radius = 1);
     void AddZones(const oxaCam::oxaStaticCam& camera, bool all);
 
-    std::array<ParticleSystem*, count> systems{};  // the scene's
+    std::array<ParticleSystem*, count> systems{};  // owned by the scene
 };

@@ -16,7 +16,7 @@ namespace {
 
 constexpr uint32_t white = 0xFFFFFF, red = 0xFF0000, green = 0x00FF00, blue = 0x0000FF, cyan = 0x00FFFF;
 
-// Its points are the world's.
+// Draws lines and texts into the editor's view. Their points are world positions.
 class Overlay {
   public:
     explicit Overlay(View& editorView) : view(editorView) {}
@@ -55,7 +55,7 @@ class Overlay {
 
     void LabelInstances() const {
         constexpr float sight = 100, plainSizeAt = 30;  // m
-        constexpr float largest = 4;                    // nearer names would fill the screen
+        constexpr float largest = 4;                    // a limit, since near names would fill the screen
         for (int i = 0; i < view.scene->GetInstanceCount(); ++i) {
             Instance& instance = *view.scene->GetInstance(i);
             if (instance.meshes.empty()) continue;

@@ -21,22 +21,24 @@ struct CameraPlace {
 struct ListedCamera {
     CameraPlace place;
     oxaCam::oxaBaseCam& camera;
-    oxaCam::oxaStaticCam* trackside;  // the same, unless it is an onboard camera
+    oxaCam::oxaStaticCam* trackside;  // the camera as a trackside one; null for an onboard camera
 
     bool IsInGroups(int32_t mask) const { return !trackside || trackside->groups & mask; }
 };
-[[nodiscard]] std::vector<ListedCamera> ListEditedCameras();  // onboard, static, tracking
+// First the onboard, then the static, then the tracking cameras.
+[[nodiscard]] std::vector<ListedCamera> ListEditedCameras();
 
 struct CameraSelection {
     std::set<CameraPlace> cameras;
-    std::set<size_t> controlPoints;  // of the path below
+    std::set<size_t> controlPoints;  // of the path that `GetPath` returns
 
-    bool Toggle(const CameraPlace& place);  // true when that selects it
+    bool Toggle(const CameraPlace& place);  // true when the camera is selected afterwards
     [[nodiscard]] std::vector<size_t> GetIndices(oxaCam::oxaBaseCam::Kind kind) const;
     // The first selected camera; none when it is of another kind.
     template <class Camera = oxaCam::oxaBaseCam>
     [[nodiscard]] Camera* GetFirst() const {
         return cameras.empty() ? nullptr : dynamic_cast<Camera*>(cameras.begin()->Find());
     }
-    [[nodiscard]] const MovementPath* GetPath() const;  // while just one camera is selected, and it has one
+    // The path of the selected camera; none when several cameras are selected, or when it has no path.
+    [[nodiscard]] const MovementPath* GetPath() const;
 };

@@ -58,7 +58,7 @@ bool CinematicPlayer::LoadTrackScript() {
     const TrackEntry* track = GetCurrentTrackEntry();
     script.Clear();
     if (!track) return false;
-    const FolderArchives archives(StripToFolder(track->path));  // the script may lie in one, as the scene may
+    const FolderArchives archives(StripToFolder(track->path));  // the script may lie in an archive
     return script.ReadFile(track->path + ".cin");
 }
 
@@ -74,7 +74,7 @@ void CinematicPlayer::Begin() {
     originalCamera = lastCamera = cameraManager->GetActiveCamera();
     originalViewed = dynMan->GetViewedSlot();
     state = running;
-    Parse(event.entry);  // only now are its cameras and places known
+    Parse(event.entry);  // parsed again: only now are the cameras and places that it names known
 }
 
 void CinematicPlayer::Reset() {

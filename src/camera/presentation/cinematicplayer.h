@@ -48,8 +48,8 @@ class CinematicPlayer {
 
     [[nodiscard]] bool LoadTrackScript();
     [[nodiscard]] bool StartPresentation();  // false when the script has none
-    void Begin();                            // nothing once it has begun
-    void Update();                           // every frame
+    void Begin();                            // does nothing once it has begun
+    void Update();                           // called in every frame
     [[nodiscard]] bool IsRunning() const { return state == running; }
     void Stop() { Reset(); }
     void Reset();  // gives camera and viewed vehicle back
@@ -57,7 +57,7 @@ class CinematicPlayer {
   private:
     oxaCam::oxaBaseCam* ResolveCameraTarget(std::string_view name) const;
     bool Parse(const KeyValueNode* entry);  // false at the end of the presentation
-    bool StepEvent(float step);             // false: no more in this frame
+    bool StepEvent(float step);             // false: nothing more happens in this frame
     bool Perform(float step);
 
     enum { idle, started, running } state = idle;

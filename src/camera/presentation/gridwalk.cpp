@@ -11,8 +11,8 @@
 namespace {
 
 constexpr float topSpeed = 3.25f;  // m/s
-constexpr int leadingPoints = 3;   // of the path, before the one between the first two cars
-constexpr int32_t carPage = 0, afterPage = 1, titlePage = 2;  // of the broadcast overlay
+constexpr int leadingPoints = 3;   // points of the path before the one between the first two cars
+constexpr int32_t carPage = 0, afterPage = 1, titlePage = 2;  // pages of the broadcast overlay
 
 Vec3 GetPointBehind(int place) {
     return (VehicleSlot::FindGridPlace(place).position + VehicleSlot::FindGridPlace(place + 1).position) / 2;
@@ -24,7 +24,7 @@ Gridwalk::Gridwalk() : originalCamera(cameraManager->GetActiveCamera()), carCoun
     camera.name = "GRIDWALK_CAM";
     camera.fov = camera.lens.baseFov = {90, 62.5f};
     camera.lens.lodMultiplier = 1.25f;
-    camera.lens.farClip = 0;  // the view keeps its planes
+    camera.lens.farClip = 0;  // 0: the view keeps its clip planes
     camera.movementRate = topSpeed;
     camera.trackingRate = 2;
     BuildPath();
@@ -41,13 +41,14 @@ Gridwalk::~Gridwalk() {
     cameraManager->SetActiveCamera(originalCamera.Find());
 }
 
-// Between the two files of cars, at the height of a crouching cameraman, after a descent from ahead.
+// The path comes down from ahead of the grid, and then leads between the two files of cars at the height of a
+// crouching cameraman.
 void Gridwalk::BuildPath() {
     constexpr float height = 0.65f, descent[leadingPoints] = {2.25f, 0.75f, 0.25f};  // m
     constexpr int lastBetween = VehicleSlot::fieldCount - 2;
     std::vector<Vec3> points;
     for (int place = -leadingPoints; place < carCount + 2; ++place) {
-        // Beyond both ends, and where the track has no more places, it goes straight on.
+        // Beyond both ends of the grid, and where the track has no more places, the path goes straight on.
         Vec3 point;
         if (place < 0)
             point = GetPointBehind(0) + (GetPointBehind(1) - GetPointBehind(0)) * float(place);
@@ -62,7 +63,8 @@ void Gridwalk::BuildPath() {
     camera.path.SetPoints(points);
 }
 
-// The curve runs one control point ahead of its distances.
+// The stretch of the curve that ends at a car is as long as the straight line one control point earlier: see
+// `MovementPath::GetLength`.
 float Gridwalk::GetWayLeft() const {
     const auto points = camera.path.GetPoints().subspan(size_t(gridPosition + 1), 2);
     const float length = points[1].distance - points[0].distance;
@@ -105,7 +107,8 @@ void Gridwalk::Place(float step) {
 }
 
 bool Gridwalk::Step(float step) {
-    constexpr float arrived = 0.4f;  // of the stretch: the camera slows down, and would never get there
+    // Share of the stretch that may be left: the slowing camera would never get to its end.
+    constexpr float arrived = 0.4f;
     stageTimer -= step;
     if (stage == lingering && stageTimer <= 0) return true;
     if (stage == title ? stageTimer <= 0 : stage == walking && GetWayLeft() < arrived) GoToNextCar();

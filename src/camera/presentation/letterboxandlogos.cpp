@@ -28,7 +28,7 @@ constexpr float growTime = 1.5f;  // s in which a logo comes or goes
 constexpr float openEnded = FLT_MAX;
 constexpr uint32_t white = 0xFFFFFFFF;
 
-// Where textures are looked for, else among the pictures that all mods share.
+// Looks for a logo in the usual places of textures, then among the pictures that all mods share.
 Texture* LoadLogo(std::string_view file) {
     const Texture::LoadOptions options{
         .levels = 1, .flags = Texture::colorKeyed | Texture::systemTexture | Texture::fullSize};
@@ -46,8 +46,8 @@ void DrawKeyHelp() {
                  {0.70f, 0.94f, "Up Arrow:", "Stop"},
                  {0.70f, 0.96f, "Right Arrow:", "Fast Forward"},
                  {0.70f, 0.98f, "Down Arrow:", "Slow Motion"}};
-    // The height follows the screen's, or the lines would overlap on a wide one. They lie closer together
-    // than messages do.
+    // The height of the letters follows that of the screen: else the lines would overlap on a wide one. They
+    // are smaller than messages, since these lines lie closer together.
     const float scale = GetHudParameter(HudParam::TVOP_MCfontScale) * 0.8f;
     const float scaleX = scale * float(vidMan->uiWidth) / 1024,
                 scaleY = scale * float(vidMan->uiHeight) / 768;
@@ -113,7 +113,7 @@ void LetterboxFade::Fade(float toLevel, float seconds) {
 
 void LetterboxFade::Draw() {
     if (IsShowing()) {
-        ShowRaceHudPage(false);  // the cameras that have it switch it on again in each frame
+        ShowRaceHudPage(false);  // cameras that show this page switch it on again in every frame
         Texture* const screen = renderDevice->GetActiveColorTarget();
         if (screen && playerFile->allowLetterboxing) DrawBars(*screen);
     } else {
@@ -125,7 +125,7 @@ void LetterboxFade::Draw() {
 void LetterboxFade::DrawBars(Texture& screen) {
     constexpr uint32_t black = 0xFF000000;
     const int bar = RoundFloatToInt(level * float(height) * barShare);
-    if (bar == 0) return;  // which would stand for the whole screen
+    if (bar == 0) return;  // an empty rectangle would fill the whole screen
     screen.FillRect({0, 0, width, bar}, black);
     screen.FillRect({0, height - bar, width, bar + 1}, black);
     if (level != target || !replayMan->viewActive) return;
@@ -196,7 +196,8 @@ void LetterboxFade::StepLogo() {
     const float box = 1.625f * barShare * float(height);
     const float size = box * std::min({now - logoStart, logoEnd - now, growTime}) / growTime;
     const float margin = (box - size) / 2;
-    // The corner may tell who sits in the car, and the flags are shown below that.
+    // The logo's corner may already tell who sits in the car, with the flags below: the logo then goes under
+    // both.
     constexpr float takenShare = 0.31f;  // of the screen's height
     const float top = IsSeatingShown() ? takenShare * float(height) : 0;
     if (size > 0) DrawLogo(logo, GetLeftMirrorEnd() + margin, top + margin, size);

@@ -15,13 +15,13 @@ class LetterboxFade {
 
     void LoadLogos();
     void ReleaseLogos();
-    void TakeScreenSize();  // and opens the bars
+    void TakeScreenSize();  // also opens the bars
     void Reset();
-    void Draw();  // every frame: also moves the bars
+    void Draw();  // called in every frame; also moves the bars
 
     // Any thread.
     void Fade(float toLevel, float seconds);
-    float GetLevel() const { return level; }  // 0 clear to 1, where each bar covers a tenth of the screen
+    float GetLevel() const { return level; }  // 0: no bars, 1: each bar covers a tenth of the screen
     bool IsShowing() const { return level > 0; }
 
     Logo GetLogo() const { return logo; }

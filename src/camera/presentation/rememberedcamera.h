@@ -15,5 +15,5 @@ class RememberedCamera {
 
   private:
     std::string name;
-    bool onVehicle = false;  // one beside the track may have the same name
+    bool onVehicle = false;  // tells the camera from one beside the track with the same name
 };

@@ -29,7 +29,8 @@ std::unique_ptr<beepSoundSystem::beepSound> LoadRotorSound() {
 TrackHelicopter::TrackHelicopter(Instance& object) : instance(object), sound(LoadRotorSound()) {
     if (!instance.meshes.empty() && instance.meshes.front()->GetAnimationCount() > 0) {
         flight = instance.meshes.front()->skeleton->animations.front().get();
-        if (flight->IsPlaying()) flight->TogglePause();  // its time is set from here
+        // It must not run by itself, since `Update` sets its time.
+        if (flight->IsPlaying()) flight->TogglePause();
     }
     rotor = GetMaterialLibrary().FindMaterial("HELI");
     if (rotor) instance.RewindTextureAnimations(rotor);
@@ -43,16 +44,17 @@ void TrackHelicopter::Update(float time) {
     constexpr int32_t priority = 2;
     if (flight && flight->GetLength() > 0) {
         flight->SetTime(std::fmod(phase + std::max(time, 0.f), flight->GetLength()));
-        // Skeletons out of sight are not updated. This one moves the helicopter: it would never fly into the
-        // picture.
+        // Skeletons out of sight are not updated by themselves. This one moves the helicopter, which would
+        // never fly into the picture.
         instance.meshes.front()->ClearSkeletonUpdated();
         instance.meshes.front()->UpdateSkeleton();
     }
 
     const bool standing = std::exchange(lastTime, time) == time;
-    if (sound && !standing)  // it begins with the sounds of the next frame, so not while the game is paused
+    if (sound && !standing)  // no sound in a pause: it would begin with the next frame
         sound->Play(priority, instance.GetMeshWorldCenter(0), {}, playerFile->soundFXVolume, 1, false);
-    // Both go back to the first picture: called in every frame, the rotor would never turn.
+    // Rewinding and playing both begin with the animation's first picture. So they are called only when the
+    // rotor starts or stops: in every frame they would keep it from turning.
     if (rotor && std::exchange(rotorStands, standing) != standing)
         standing ? instance.RewindTextureAnimations(rotor) : instance.PlayTextureAnimations(rotor);
 }

@@ -26,6 +26,6 @@ class TrackHelicopter {
     Animation* flight = nullptr;
     const Material* rotor = nullptr;
     bool rotorStands = true;
-    float phase = 0;  // s
+    float phase = 0;  // s that the flight is ahead of the time given to `Update`
     std::optional<float> lastTime;
 };

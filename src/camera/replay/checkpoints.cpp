@@ -24,7 +24,7 @@ void CheckPointLists::Add(const GameEvent& checkPoint) {
 }
 
 void CheckPointLists::Clear() {
-    constexpr size_t room = 256;  // for most sessions: their steps do not allocate
+    constexpr size_t room = 256;  // enough for most sessions, so that their steps do not allocate
     const std::lock_guard held(lock);
     for (List& list : lists) list.clear(), list.reserve(room);
     scored = {};
@@ -65,11 +65,11 @@ void CheckPointLists::ShowScore(VehicleScoring& score, float time) {
     const auto passed =
         size_t(std::ranges::upper_bound(list, time, {}, &CheckPointEntry::time) - list.begin());
     if (std::exchange(scored[slot], passed + 1) != passed + 1) Score(score, list, passed);
-    score.laps = CountLaps(list, passed);  // the lines know of laps that a penalty has taken
+    score.laps = CountLaps(list, passed);  // without the laps that a penalty has taken away
 }
 
-// Only the next line tells what a crossing of the finish line has begun: after a formation lap it is still
-// the first lap.
+// The completed laps after so many crossings of timing lines. The next crossing tells their number: the end
+// of a formation lap is a crossing of the finish line too, but no lap is completed.
 int CheckPointLists::CountLaps(const List& list, size_t passed) {
     if (passed < list.size()) return list[passed].lap;
     return passed == 0 ? 0

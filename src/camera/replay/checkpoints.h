@@ -24,7 +24,7 @@ class CheckPointLists {
     void Add(const GameEvent& checkPoint);
     void Clear();
     [[nodiscard]] CheckPointInfo GetInfo(int slot, float time) const;
-    // Gives the vehicle the laps and times that it had then: nobody else scores a loaded replay.
+    // Gives the vehicle the laps and times that it had at `time`, since nobody else scores a loaded replay.
     void ShowScore(VehicleScoring& score, float time);
 
   private:
@@ -39,5 +39,6 @@ class CheckPointLists {
 
     mutable std::mutex lock;
     std::array<List, VehicleSlot::fieldCount> lists;
-    std::array<size_t, VehicleSlot::fieldCount> scored{};  // of each list, plus one: 0 before the first time
+    // For each slot the crossings in its shown score, plus one; 0: no score shown yet.
+    std::array<size_t, VehicleSlot::fieldCount> scored{};
 };

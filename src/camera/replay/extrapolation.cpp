@@ -24,7 +24,7 @@ const Vehicle* FindVehicle(const GameEvent& record) {
 
 bool IsNearTrack(const Vec3& position) { return position.Length() < farthest; }
 
-// Begins as the step does, and stays at half of `until` from there on.
+// Grows like `step` at first, then ever more slowly, and stays at half of `until` once `step` has reached it.
 float Ease(float step, float until) {
     return std::fabs(step) < until ? (2 - std::fabs(step) / until) * step / 2
                                    : std::copysign(until / 2, step);
@@ -37,7 +37,8 @@ struct PathMotion {
 };
 
 PathMotion SamplePathAt(const Waypoint* at, const Vec3& position) {
-    constexpr int longestWalk = 512;  // waypoints: the main path is a ring
+    // Limits the search, which could otherwise go round the ring of the main path for ever.
+    constexpr int longestWalk = 512;
     const auto point = [](const Waypoint* waypoint) { return waypoint->lines.front().point; };
     const auto along = [&] { return Dot(at->lines.front().direction, position - point(at)); };
     if (!at || at->lines.empty()) return {};
@@ -66,7 +67,7 @@ Matrix33 BuildPathFrame(const PathMotion& path) {
     return frame;
 }
 
-Vec3 GetRotationBetween(const Matrix33& from, const Matrix33& to) {  // of the world's axes
+Vec3 GetRotationBetween(const Matrix33& from, const Matrix33& to) {  // about the world's axes
     Matrix33 turn;
     turn.SetProductTransposed(to, from);
     return QuaternionToRotationVector(Matrix33ToQuaternion(turn));
@@ -80,7 +81,7 @@ float GetVerticalAcceleration(const Vehicle* vehicle) {
 }
 
 void TurnWithPath(LocationState& state, float step, const PathMotion& here, const PathMotion& there) {
-    constexpr float pitchAndRollTime = 0.1f, yawTime = 0.75f;  // s for which its own spin goes on
+    constexpr float pitchAndRollTime = 0.1f, yawTime = 0.75f;  // s for which the car's own spin goes on
     constexpr float offPath = std::numbers::pi_v<float> / 4;
     Matrix33 orientation;
     orientation.SetEuler(state.angles);
@@ -101,7 +102,7 @@ void TurnWithPath(LocationState& state, float step, const PathMotion& here, cons
 }
 
 void MoveOn(LocationState& state, const Vehicle* vehicle, float step, float gravityFactor) {
-    constexpr float accelerationTime = 0.4f;  // s for which its own acceleration goes on
+    constexpr float accelerationTime = 0.4f;  // s for which the car's own acceleration goes on
     const float accelerating = Ease(step, accelerationTime);
     const Vec3 falling(0, GetVerticalAcceleration(vehicle) * gravityFactor, 0);
     const Vec3 predicted =
@@ -121,14 +122,14 @@ void MoveOn(LocationState& state, const Vehicle* vehicle, float step, float grav
 // --- keeping it on the track ----------------------------------------------------------------------
 
 void KeepWithinWalls(Vec3& position, const Waypoint& at) {
-    constexpr float openGround = 27;  // m: no wall was found
+    constexpr float openGround = 27;  // m to a wall; from here on the waypoint has no wall
     const Vec3 right = Vec3(at.perpendicular.x, 0, at.perpendicular.z).Normalized();
     const float offset = Dot(position - at.position, right);
     if (offset > at.wallRight && at.wallRight < openGround) position -= right * (offset - at.wallRight);
     if (offset < -at.wallLeft && at.wallLeft < openGround) position -= right * (offset + at.wallLeft);
 }
 
-// Evened out along the way, as a car's length does it.
+// The height of the ground below a vehicle, averaged along its way, as a car's length evens out bumps.
 std::optional<float> FindSmoothGround(const Vec3& position, const Vec3& velocity) {
     constexpr float fullSpeed = 10, deepest = 0.15f;  // m/s, m
     const GroundHit below = QueryTrackGroundHeight(Vec3d(position), groundRange);
@@ -143,7 +144,7 @@ std::optional<float> FindSmoothGround(const Vec3& position, const Vec3& velocity
     return float(std::max(sum / 4, below.height - deepest) * 0.75 + below.height * 0.25);
 }
 
-// Where there is no ground, the road's plane continued.
+// For a position without ground below it: the height at which the road's plane would pass there.
 std::optional<float> FindGroundBeside(const Vec3& position, const Waypoint& at) {
     std::optional<float> height;
     for (const Vec3& point : {at.position, (at.position + position) / 2}) {

@@ -53,8 +53,8 @@ Matrix33 Turned(Matrix33 orientation, const Vec3& rotation) {
     return orientation;
 }
 
-// An object may turn several times between two samples: its spin tells how, and what that leaves to the later
-// orientation is spread over the time.
+// An object may turn several times between two samples, so it is turned by its spin. The angle by which that
+// misses the later orientation is spread over the time between them.
 GameEvent InterpolateObjectState(float time, const GameEvent& earlier, const GameEvent& later) {
     const float span = later.time - earlier.time;
     const float share = span > 0 ? std::clamp((time - earlier.time) / span, 0.f, 1.f) : 0;
@@ -86,19 +86,19 @@ void AssumeRolling(const Vehicle& car, LocationState& state, GameEvent& location
     for (size_t i = 0; i < car.wheels.size(); ++i) state.wheelSpin[i] = speed / car.wheels[i].rollingRadius;
     const RollingGear rolling =
         FindRollingGear(car, speed, car.MeanOfDriven([&](size_t i) { return state.wheelSpin[i]; }));
-    // At a standstill its engine may be off.
+    // In neutral the engine idles, or stays off if it was.
     state.engineSpeed = rolling.gear > 0 ? rolling.engineSpeed : std::min(state.engineSpeed, car.idleSpeed);
     if (rolling.gear == 0) state.throttle = 0;
     location.SetHeader(location.category, location.session, location.delivery, location.slot,
                        LocationState::TypeOfGear(rolling.gear), location.payloadLength);
 }
 
-// A short message tells neither a vehicle's gear and revs, nor how its wheels turn, nor what its driver does.
-// Between full ones it keeps what they told. The last one of a far vehicle may be minutes old: it gets what
-// goes with its speed, and no acceleration, brakes or steering.
+// A short message lacks the gear, the revs, the turning of the wheels and the driver's controls. A near
+// vehicle keeps those of its last full message, which is recent. That of a far vehicle may be minutes old:
+// the vehicle is taken to roll at its speed, without acceleration, brakes or steering.
 void CompleteShortMessage(const Vehicle& car, float spin, bool isNear, GameEvent& location) {
     LocationState state = LocationState::Read(location);
-    constexpr float mostTold = 1;  // rad/s
+    constexpr float mostTold = 1;  // rad/s; a short message cannot tell of a faster turn
     const float before = state.angularVelocity.y;
     const bool spinsOn = isNear && std::fabs(spin) >= mostTold && before * spin > mostTold;
     state.angularVelocity = {0, spinsOn ? before : spin, 0};
@@ -188,8 +188,8 @@ GameEvent InterpolationState::Evaluate(float time) const {
 }
 
 bool StoreReceivedState(const GameEvent& record, InterpolationState& state) {
-    constexpr float restartedClock = 5;  // s: what is older than that is no latecomer
-    constexpr float recent = 1;          // s: a near vehicle's full messages have short ones between them
+    constexpr float restartedClock = 5;  // s: beyond it a message is not late: the clock was set back
+    constexpr float recent = 1;          // s: near vehicles get full messages at least this often
     const bool full = IsVehicleStateType(record.type);
     if (record.payloadLength != (full ? LocationState::size : simpleLocationSize)) return false;
     const float age = state.lastReceivedTime - record.time;

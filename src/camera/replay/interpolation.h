@@ -30,15 +30,16 @@ struct InterpolationState {
     bool Brackets(float time) const {
         return HasEarlier() && HasLater() && earlier.time <= time && time <= later.time;
     }
-    void AddSample(const GameEvent& record, float time);  // taken when it is nearer than its side's
-    [[nodiscard]] GameEvent Evaluate(float time) const;   // needs both samples
+    // Keeps the record when it is nearer to `time` than the sample on its side.
+    void AddSample(const GameEvent& record, float time);
+    [[nodiscard]] GameEvent Evaluate(float time) const;  // needs both samples
 
     GameEvent earlier, later;  // of a remote vehicle the later one is the newest that was received
     float lastReceivedTime, lastFullTime;
     int32_t lastReceivedSession;
 };
 
-// Where a vehicle's sample has it, unpacked.
+// A vehicle's place and movement in one sample.
 struct SampledPose {
     float time = 0;  // s
     Vec3 position, velocity;
@@ -56,10 +57,12 @@ struct InterpolatedPose {
                                                float time);
 
 [[nodiscard]] GameEvent InterpolateVehicleState(float time, const GameEvent& earlier, const GameEvent& later);
-// `limit`: s that it goes at most, 0 for the multiplayer settings'. `gravityFactor`: 0 keeps it from falling.
+// Moves a vehicle's state on to another time, by at most `limit` seconds; 0 stands for the limit of the
+// multiplayer settings. A `gravityFactor` of 0 keeps the vehicle from falling.
 [[nodiscard]] GameEvent ExtrapolateVehicleState(float limit, float time, const GameEvent& source,
                                                 float gravityFactor);
-// Keeps a vehicle state that much above the ground, and a remote vehicle within the track's width.
+// Keeps a vehicle state at least `extraHeight` above the ground, and a remote vehicle within the track's
+// width.
 void ClampToTrackWidth(GameEvent& record, float extraHeight);
 
 // Keeps a received Location event as the newest state of its vehicle; false for one that came too late.

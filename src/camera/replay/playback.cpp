@@ -10,10 +10,10 @@
 
 namespace {
 
-constexpr double longestReplayed = 1.667;  // s: of a longer jump only so much happens again
+constexpr double longestReplayed = 1.667;  // s; after a longer jump only the last events happen again
 
-// May happen again while the live session goes on: effects that are only seen and heard, and events whose
-// handlers keep the replay's data apart.
+// Events that may happen again while the live session goes on: effects that are only seen and heard, and
+// events whose handlers keep the replay's data apart.
 bool IsOnlyShown(const GameEvent& event) {
     constexpr int effects[] = {VfxEvent::Backfire,      VfxEvent::WallSkid,       VfxEvent::Lightning,
                                VfxEvent::RaceLights,    VfxEvent::Thunder,        VfxEvent::PitHorn,
@@ -23,7 +23,7 @@ bool IsOnlyShown(const GameEvent& event) {
            event.Is(EventCategory::system, SystemEvent::CheckPoint);
 }
 
-// A stranger's file must not work the program, or speak in the player's name.
+// Events that work the program or speak in the player's name: a replay file from a stranger must not do that.
 bool IsCommand(const GameEvent& event) {
     switch (event.category) {
         case EventCategory::vfx:
@@ -39,14 +39,15 @@ bool IsCommand(const GameEvent& event) {
     }
 }
 
-// Noises of a moment. After a jump those of the seconds before would sound all at once.
+// Short noises. They are left out after a jump, where those of the seconds before would sound all at once.
 bool IsHeardOnlyThen(const GameEvent& event) {
     constexpr int noises[] = {VfxEvent::Backfire, VfxEvent::Thunder, VfxEvent::PitHorn,
                               VfxEvent::VehSoundStart, VfxEvent::StartLightSound};
     return event.category == EventCategory::vfx && std::ranges::count(noises, event.type);
 }
 
-// Of one whose driver has left, or not come yet: at rest, whatever it did when it was last seen.
+// The state of a vehicle whose driver has left or has not come yet: at rest in its garage, whatever it did
+// when it was last seen.
 GameEvent MakeGarageState(VehicleSlot& slot, float time) {
     const VehicleSlot::Place garage = slot.GetGarageLocation();
     LocationState state;
@@ -153,7 +154,8 @@ void ReplayPlayback::LoadSamplesAround() {
     objects.DropStale();
 }
 
-// Until all have a sample on that side. An object that begins to move meanwhile is met within `objectReach`.
+// Reads groups backwards or forwards until every wanted slot and every moving object has a sample on that
+// side of the shown time, and at least `objectReach` far, to find objects that begin to move.
 void ReplayPlayback::ReadSamples(int32_t group, int32_t direction, const Slots& wanted) {
     constexpr int mostGroups = 64;
     constexpr float objectReach = 0.3f;  // s
@@ -196,7 +198,8 @@ void ReplayPlayback::PoseSlot(VehicleSlot& slot) {
     slot.ApplyState(state ? *state : MakeGarageState(slot, time), time);
     std::tie(packed, slot.locationFlag) = live;
     if (overLiveSession) return;
-    // Nothing else moves a vehicle in a replay, and others read its place here: it is where it is shown.
+    // In a loaded replay nothing else moves the vehicle. The rest of the program reads its place from
+    // `position` and `orientation`, so these get what is shown.
     slot.vehicle->position = slot.vehicle->frameState.position;
     slot.vehicle->orientation = slot.vehicle->frameState.orientation;
 }
@@ -252,7 +255,8 @@ void ReplayPlayback::BringVerdictsUpToTime() {
     }
 }
 
-// Going backwards, an event that tells how things stand is undone by the one before it.
+// Lets the events between two times happen again. Going backwards, an event that tells how things stand is
+// undone by the one before it: it is left out, and `standingsOff` asks the caller to look for that one.
 void ReplayPlayback::ReplayGroupEvents(float from, float to, bool& standingsOff) {
     const int32_t end = recording.FindGroup(std::max(from, to));
     for (int32_t group = recording.FindGroup(std::min(from, to)); group < end; ++group)

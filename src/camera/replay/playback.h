@@ -20,7 +20,7 @@ class LooseObjectPlayer {
     void Apply(const ReplayRecording& recording) const;
 
   private:
-    std::map<LooseObjectKey, InterpolationState> states;  // of those that move
+    std::map<LooseObjectKey, InterpolationState> states;  // of the objects that move
     float time = 0;
 };
 
@@ -30,7 +30,7 @@ class ReplayPlayback {
     ReplayPlayback(ReplayRecording& source, bool live) : recording(source), overLiveSession(live) {}
 
     void UpdatePlayback(double newTime);
-    // Its picture only. The vehicle must be in replay playback meanwhile.
+    // Puts the vehicle where it was at the shown time. Its control mode must be `replayPlayback` meanwhile.
     void PoseSlot(VehicleSlot& slot);
     const InterpolationState& GetSamples(int slot) const { return samples[size_t(slot)]; }
 
@@ -52,6 +52,6 @@ class ReplayPlayback {
     size_t verdictsGiven = 0;
     std::array<InterpolationState, VehicleSlot::count> samples;
     std::array<PackedGraphicsState, VehicleSlot::count> effects{};  // smoke and brake glow
-    Slots effectsLost;  // of these the last event before the shown time is yet to be found
+    Slots effectsLost;  // slots whose last effects before the shown time are yet to be found
     LooseObjectPlayer objects;
 };

@@ -12,12 +12,12 @@
 
 namespace {
 
-constexpr int thinningRounds = 12;  // each slot's turn comes once in so many
+constexpr int thinningRounds = 12;  // the slots are thinned in turns: a twelfth of them each time
 
 bool IsRecorded(const GameEvent& event) {
+    // Locations of vehicles are left out, since `SampleVehicles` records them.
     const bool ofVehicle = event.category == EventCategory::location &&
-                           event.type >= LocationEvent::ZipLocR &&
-                           event.type <= LocationEvent::LastSimpleLoc;  // these are sampled
+                           event.type >= LocationEvent::ZipLocR && event.type <= LocationEvent::LastSimpleLoc;
     return event.delivery != Delivery::unrecorded && event.category != EventCategory::comm &&
            event.category <= EventCategory::other && !ofVehicle;
 }
@@ -62,7 +62,7 @@ void ReplayChunk::Remove(int slot) {
 }
 
 void ReplayChunk::WriteGroups(ReplayRecording& recording, ByteWriter& buffer) {
-    // By insertion: they are nearly in order, and those of one moment must stay so.
+    // Sorted by insertion: the records are nearly in order, and those of the same time must keep theirs.
     const auto before = [](const Stored& a, const Stored& b) {
         return std::tie(a.list, a.time) < std::tie(b.list, b.time);
     };
@@ -188,7 +188,8 @@ void ReplayRecorder::SampleVehicle(const VehicleSlot& slot, float elapsed, doubl
 
 bool ReplayRecorder::CanDropSample(const Candidate& start, const Candidate& candidate,
                                    const Candidate& end) const {
-    constexpr float heightWeight = 2.5f;  // a car that hovers or sinks catches the eye
+    // Height counts more, since a car that hovers or sinks catches the eye.
+    constexpr float heightWeight = 2.5f;
     if (fidelity.partsMustMatch && start.partFlags != end.partFlags) return false;
     const InterpolatedPose guess = InterpolatePose(start.pose, end.pose, candidate.pose.time);
     Vec3 error = candidate.pose.position - guess.position;
@@ -204,7 +205,7 @@ void ReplayRecorder::ThinSlotSamples(int slot) {
     const ControlMode mode = dynMan->slots[size_t(slot)].GetControlMode();
     if (mode == unloadedVehicle || (mode == localPhysics && playerFile->fullPlayerReplay)) return;
 
-    std::array<Candidate, most> window;  // the newest first
+    std::array<Candidate, most> window;  // the newest sample comes first
     int count = 0;
     for (int age = 0; age < used && count < most; ++age) {
         ReplayChunk& chunk = FromNewest(age);

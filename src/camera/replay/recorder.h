@@ -18,7 +18,7 @@ class ReplayRecording;
 class ReplayChunk {
   public:
     float start = 0;                       // s
-    std::bitset<VehicleSlot::count> kept;  // the slot's sample has been through the thinning
+    std::bitset<VehicleSlot::count> kept;  // slots whose sample here has been through the thinning
 
     void Reserve(int vehicles);
     void Reset(float time);
@@ -34,7 +34,7 @@ class ReplayChunk {
         float time;
         uint32_t code, offset;
         uint8_t list;  // within a group locations come first, then effects, then the rest
-        bool written;  // or removed
+        bool written;  // true once the record is written or removed
     };
     ReplayRecord ToRecord(const Stored& stored) const {
         return {stored.time, stored.code, payloads.data() + stored.offset};
@@ -43,18 +43,18 @@ class ReplayChunk {
 
     std::vector<Stored> records;
     std::vector<uint8_t> payloads;
-    std::array<int32_t, VehicleSlot::count> samples{};  // places in `records`
+    std::array<int32_t, VehicleSlot::count> samples{};  // each slot's sample as an index of `records`
 };
 
 class ReplayRecorder {
   public:
     ReplayRecorder(ReplayRecording& target, int32_t fidelity);
-    [[nodiscard]] static bool IsWanted();  // by the profile
+    [[nodiscard]] static bool IsWanted();  // whether the profile asks for recordings
 
-    void SampleVehicles(double time);  // in step B
+    void SampleVehicles(double time);  // called from `ReplayMan::StepB`
     void RecordQueue(const EventQueue& queue, float time);
     void RecordEvent(const GameEvent& event, float time);
-    void FlushAll();  // the recording then holds everything
+    void FlushAll();  // writes all that waits into the recording
     void Finish();
 
   private:

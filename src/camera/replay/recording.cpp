@@ -159,7 +159,7 @@ bool ReplayRecording::CopyGroups(SmartFile& target, int32_t first, int32_t end) 
     return true;
 }
 
-// As a group of its own.
+// Writes the events as one group.
 static bool WriteEvents(SmartFile& target, std::span<const GameEvent> events, float time) {
     if (events.empty()) return true;
     ByteWriter group;
@@ -172,7 +172,8 @@ static bool WriteEvents(SmartFile& target, std::span<const GameEvent> events, fl
 ReplayRecording::Saved ReplayRecording::Save(const std::string& path, float from, float to, bool compressed) {
     const int32_t first = FindGroup(from), end = FindGroup(std::nextafter(to, HUGE_VALF));
     if (first >= end) return HasFailed() ? Saved::failed : Saved::nothingThere;
-    // A single lap begins under the clouds and lights of which only earlier events tell.
+    // A part of a session, such as a single lap, also needs the last events before it that tell of the
+    // weather, the lights and the like.
     std::vector<GameEvent> before;
     for (size_t kind = 0; kind < std::size(standingEvents); ++kind)
         if (const auto event = FindStandingEvent(kind, first)) before.push_back(*event);

@@ -33,7 +33,8 @@ inline constexpr StandingEvent standingEvents[] = {{EventCategory::system, Syste
 using LooseObjectKey = uint32_t;
 [[nodiscard]] LooseObjectKey GetObjectKey(const ReplayRecord& record);
 
-// A loose object has records only while it moves. Before and after that it lies where these two have it.
+// One movement of a loose object, which has records only while it moves. Before it the object lies where the
+// first sample has it, afterwards where the last one has it.
 struct ObjectMovement {
     struct Sample {
         float time;
@@ -51,7 +52,7 @@ class ReplayRecording {
 
     ReplayHeader header;
     std::map<LooseObjectKey, std::vector<ObjectMovement>> movements;
-    // Of a loaded file. Each tells of a time to come, and the weather of any moment lies between two of them.
+    // The weather forecasts of a loaded file. The weather at any time is interpolated between two of them.
     std::vector<GameEvent> forecasts;
     std::vector<GameEvent> verdicts;  // of a loaded file, in the order of their times
 
@@ -64,14 +65,16 @@ class ReplayRecording {
     void Append(const ReplayGroup& group);
     // Valid until the next call; empty when the working file cannot be read.
     ReplayGroup GetGroup(int32_t number);
-    int32_t FindGroup(float time);  // the first that is not before the time; the count when there is none
-    // The last event of a kind in the groups before that one.
+    // The first group that is not before the time; the number of groups if there is none.
+    int32_t FindGroup(float time);
+    // The last event of a kind of `standingEvents` in the groups before `beforeGroup`.
     std::optional<GameEvent> FindStandingEvent(size_t kind, int32_t beforeGroup);
 
-    // What is wrong with the file, or nothing. One that is cut short is taken as far as it goes.
+    // Returns what is wrong with the file, or nothing. A file that is cut short is taken as far as it goes.
     [[nodiscard]] std::string ReadFile(SmartFile& source, CheckPointLists& checkPoints);
-    // The groups from one time to another as a replay file, which replaces another only once it is whole.
     enum class Saved { yes, nothingThere, failed };
+    // Writes the groups from one time to another as a replay file. An old file is replaced only once the new
+    // one is whole.
     [[nodiscard]] Saved Save(const std::string& path, float from, float to, bool compressed);
 
   private:
@@ -80,7 +83,7 @@ class ReplayRecording {
     struct ChunkIndexEntry {
         int64_t position;
         float latestTime;               // of its groups and all before them
-        StandingGroups standingBefore;  // where each kind was last seen
+        StandingGroups standingBefore;  // the latest group with each kind of standing event
     };
     struct Block {
         int32_t number = -1;

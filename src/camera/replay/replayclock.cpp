@@ -21,7 +21,7 @@ constexpr struct {
              {"Drop Bookmark"},
              {"Remove Bookmark"}};
 
-// By the kind of step.
+// Indexed by `StepKind`.
 constexpr struct {
     double speed;  // 1: as it happened
     int32_t shownMode;

@@ -20,7 +20,7 @@ struct PlaybackMode {
         play,
         forwardScan,
         forwardScanFast,
-        dropBookmark,  // these two only have names
+        dropBookmark,  // there are buttons for bookmarks, but they have no effect
         removeBookmark,
     };
     [[nodiscard]] static std::string_view GetModeName(int32_t mode);
@@ -35,20 +35,20 @@ class ReplayClock {
 
     std::atomic<double> start{0}, end{0};  // s, of the recording
     std::atomic<double> time{0};           // s
-    std::atomic<double> lastChange{0};     // s, by the last step
+    std::atomic<double> lastChange{0};     // s by which the last step moved `time`
     std::atomic<int32_t> mode{PlaybackMode::stop};
 
     void Reset(double newTime, StepKind newKind);
     void SetPlaybackMode(int32_t newMode);
-    void SetPosition(float fraction);  // it stays there for a moment, so that a slider can hold it
+    void SetPosition(float fraction);  // the time then stands for a moment, so that a slider can hold it
     float GetPositionFraction() const;
-    // `endGrows`: the session goes on, so that the end is no reason to stop.
+    // With `endGrows` the session goes on, so that the replay does not stop at its end.
     void Step(const Keys& keys, bool endGrows);
 
   private:
     void SetTime(double newTime);
     StepKind ReadReplayKeys(const Keys& keys) const;
 
-    StepKind kind = stand;  // while no key is held
-    float hold = 0;         // s
+    StepKind kind = stand;  // how the time moves while no key is held
+    float hold = 0;         // s for which the time still stands after `SetPosition`
 };

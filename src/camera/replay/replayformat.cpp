@@ -10,17 +10,18 @@ namespace {
 
 constexpr std::array tag{'Z', 'P', 'L', 'Y'};
 constexpr float marker = -10;
-constexpr float highestMarker = -5;  // older files have their duration in its place
+// A higher number here is the duration of a file without marker, as older versions wrote it.
+constexpr float highestMarker = -5;
 constexpr size_t longestText = 255, nameField = 32;
 constexpr uint8_t privateBit = 0x80, lastSession = 13;
 constexpr int objectStateSize = 24;
 
-// Far beyond what a session gives.
+// Limits for damaged files, far beyond what any session needs.
 constexpr uint32_t mostEntries = 1 << 16;
 constexpr size_t largestGroup = 1 << 20;  // bytes
 constexpr float latest = 1e7f;            // s
 
-// Reads on after a fault, which it remembers.
+// Goes on reading after a fault, and remembers the first one.
 class HeaderReader {
   public:
     explicit HeaderReader(SmartFile& source) : file(source) {}
@@ -35,7 +36,8 @@ class HeaderReader {
         Require(file.ReadValue(value), cutShort);
         return value;
     }
-    // Up to its terminator. Names go into the profile and onto the screen: no control characters.
+    // A text field, up to its terminator. Control characters become blanks, since names go into the profile
+    // and onto the screen.
     std::string GetText(size_t size, size_t longest) {
         Require(size <= longest, "a name in it is too long");
         std::string text(fault ? 0 : size, '\0');
@@ -66,7 +68,8 @@ ReplaySlotEntry ReadEntry(HeaderReader& in) {
     in.GetText(in.Get<uint8_t>(), longestText);
     entry.vehicle = in.GetText(nameField, nameField);
     entry.skin = in.GetText(nameField, nameField);
-    if (entry.skin.find("..") != std::string::npos) entry.skin.clear();  // it stays in the vehicle's folder
+    // A name with ".." could lead out of the car's folder.
+    if (entry.skin.find("..") != std::string::npos) entry.skin.clear();
     entry.upgradeCode = in.Get<UpgradeCode>();
     entry.start = in.Get<float>();
     entry.end = in.Get<float>();
@@ -112,7 +115,7 @@ std::string ReplayHeader::ReadHeader(SmartFile& file, Body& body) {
     HeaderReader in(file);
     for (std::string* text : {&mod, &season, &trackScene, &trackPath})
         *text = in.GetText(in.Get<uint32_t>(), longestText);
-    platform::BringToProgramLetters(season);  // older versions had it as the mod's file has it
+    platform::BringToProgramLetters(season);  // older versions kept the letters of the mod's file
     focusSlot = in.Get<uint8_t>();
     const auto sessionByte = in.Get<uint8_t>();
     session = sessionByte & ~privateBit, privateQualifying = sessionByte & privateBit;
@@ -172,7 +175,7 @@ ReplayGroup::ReplayGroup(std::span<const uint8_t> from) {
 }
 
 ReplayGroup ReplayGroup::Read(SmartFile& file, std::vector<uint8_t>& buffer) {
-    // The bytes that were read, none when they are missing.
+    // Reads `size` more bytes and returns them, or none when the file ends before.
     const auto readMore = [&](size_t size) {
         const size_t at = buffer.size();
         buffer.resize(at + size);

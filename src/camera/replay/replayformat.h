@@ -34,7 +34,8 @@ struct ReplayHeader {
     uint8_t focusSlot = 0;
     uint8_t session = 0;
     bool privateQualifying = false;
-    int16_t raceStartingTime = 0;  // minutes after midnight, or as the setting counts
+    // Minutes after midnight; negative values mean what they do in the profile's "RaceStartingTime".
+    int16_t raceStartingTime = 0;
     std::array<std::vector<ReplaySlotEntry>, VehicleSlot::count> entries;  // each slot's in the order of time
     struct Body {
         uint32_t groupCount = 0, recordTotal = 0;
@@ -62,7 +63,7 @@ struct ReplayRecord {
     int GetLength() const { return code >> 8 & 511; }
     int GetSlot() const { return code & 255; }
     bool Is(EventCategory category, int type) const { return GetCategory() == category && GetType() == type; }
-    bool IsVehicleState() const;  // with all its bytes, of a slot that there is
+    bool IsVehicleState() const;  // of full length, and of an existing slot
     bool IsObjectState() const;
 
     void WriteEvent(ByteWriter& group, float groupTime) const;
@@ -73,10 +74,11 @@ struct ReplayRecord {
 class ReplayGroup {
   public:
     static constexpr size_t headSize = 6;
-    static constexpr float longest = 0.02f;  // s that its records lie apart
+    static constexpr float longest = 0.02f;  // s that a group's records lie apart at most
 
     ReplayGroup() = default;
-    explicit ReplayGroup(std::span<const uint8_t> from);  // that begin with it; empty when they are too few
+    // Takes the group at the beginning of `from`; empty if that is cut short.
+    explicit ReplayGroup(std::span<const uint8_t> from);
 
     float time = 0;  // s
     uint16_t count = 0;
@@ -92,6 +94,6 @@ class ReplayGroup {
             visit(record);
         }
     }
-    // The next one of a stranger's file, kept in the buffer; empty where the file is cut short or damaged.
+    // Reads the next group of a file into the buffer. It is empty where the file is cut short or damaged.
     [[nodiscard]] static ReplayGroup Read(SmartFile& file, std::vector<uint8_t>& buffer);
 };

@@ -29,7 +29,8 @@ namespace {
 
 constexpr int noticeLevel = 3;  // in the message centre
 
-// Left behind by a program that crashed; a younger one may be another instance's.
+// Deletes working files that a crashed program has left behind. Files of the last two days may belong to
+// another program that is running.
 void RemoveStaleFiles(Folder folder, std::string_view pattern) {
     constexpr int64_t twoDays = 172800;  // s
     DirectoryScan scan;
@@ -60,7 +61,7 @@ void ReplayMan::Enter() {
 void ReplayMan::Setup() {
     TRACE(2, "Entered ReplayMan::Setup()");
     state = 0;
-    // A replay's field and settings were for it alone.
+    // The field and the game mode of a replay are not kept for the session after it.
     if (replayLoaded.exchange(false)) dynMan->keepCurrentField = false;
     if (game->GameMode() == replayMode) playerFile->SetGameMode(grandPrixMode);
 }

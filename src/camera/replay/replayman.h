@@ -23,9 +23,10 @@ class ReplayMan : public GameComponent {
     ReplayMan();
     ~ReplayMan() override;
 
-    static constexpr int32_t recording = 1, playback = 2;  // states
-    // 0 nothing. Whoever sets `playback` and `playbackFile` before Init has that file played. Within a step
-    // an instant replay counts as playback too, while its events happen again.
+    static constexpr int32_t recording = 1, playback = 2;  // values of `state`
+    // `recording`, `playback`, or 0 for neither. To have a file played, set `playback` and `playbackFile`
+    // before `Game::Init`. Within a step the state is also `playback` while the events of an instant replay
+    // happen again.
     std::atomic<int32_t> state{0};
     bool IsPlayingBack() const { return state == playback; }
     std::string playbackFile;
@@ -37,19 +38,20 @@ class ReplayMan : public GameComponent {
     // --- life -------------------------------------------------------------------------------------
     void Enter();
     void Setup();
-    void LoadForPlayback();         // the Init step
-    void SaveSessionReplay();       // begins the session's recording: the Restart step
-    void DropAttempt();             // a race begins anew: unless it is over, no replay of it is saved
-    void CloseSession(bool force);  // force: saved whatever kind of session it is
+    void LoadForPlayback();         // called from `Game::Init`
+    void SaveSessionReplay();       // saves nothing: begins a new recording, and drops the current one
+    void DropAttempt();             // called when a race begins anew; a race that was not over gets no replay
+    void CloseSession(bool force);  // with `force` the replay is saved whatever kind of session it is
     void Post();
     void Exit();
     [[nodiscard]] static bool IsValidReplayFile(std::string_view name);
-    void ShowInstantReplayHint();  // once a session
+    void ShowInstantReplayHint();  // shown once a session
 
     // --- simulation thread ------------------------------------------------------------------------
-    void StepA();   // before the queue of step A is processed
-    void StepB();   // before the queue of step B is processed
-    bool Update();  // last; true while the replay view is active: then every vehicle is posed
+    void StepA();  // called from `Game::StepA` before it processes its events
+    void StepB();  // called from `Game::StepB` before it processes its events
+    // Called from `Game::StepB` after its events; true: the replay view is on: the caller poses all slots.
+    bool Update();
     void PoseSlot(int32_t slot);
     void RestoreLive();
     void SetPlaybackMode(int32_t mode) { clock.SetPlaybackMode(mode); }
@@ -58,9 +60,9 @@ class ReplayMan : public GameComponent {
     // --- the replay view; any thread --------------------------------------------------------------
     std::atomic<bool> viewActive{false};
     std::atomic<bool> viewRequested{false};  // an instant replay begins with the next step
-    void PostCameraEvent();                  // ends an instant replay; under the step lock
+    void PostCameraEvent();                  // ends an instant replay; called under the step lock
     bool IsInstantReplay() const { return viewActive && !replayLoaded; }
-    bool ShowsThePast() const;                          // of the live session
+    bool ShowsThePast() const;  // true while an earlier time of the live session is shown
     double GetTargetTime() const { return shownTime; }  // s
     double GetEndTime() const { return clock.end; }     // s
     double GetReplayTimeStep() const;                   // s, of the last step
@@ -70,7 +72,7 @@ class ReplayMan : public GameComponent {
 
     void AddCheckPoint(const GameEvent& event);                          // any thread
     [[nodiscard]] CheckPointInfo GetCheckPointInfo(int32_t slot) const;  // at the time that is shown
-    void DrawBanner() const;                                             // every frame
+    void DrawBanner() const;                                             // called in every frame
 
   private:
     std::string TempFileName() const;
@@ -92,12 +94,12 @@ class ReplayMan : public GameComponent {
     void FinishViewEnd();
     void StopReplayViewNow();
 
-    std::unique_ptr<ReplayRecording> current;  // that is being made or has been loaded
+    std::unique_ptr<ReplayRecording> current;  // the recording that grows or was loaded
     std::unique_ptr<ReplayRecorder> recorder;
     std::unique_ptr<ReplayView> view;
     std::unique_ptr<CheckPointLists> checkPoints;
     ReplayClock clock;
-    std::atomic<double> shownTime{0};  // s: the clock's, or the present while the view fades
+    std::atomic<double> shownTime{0};  // s of the session; the present while the view fades in or out
     std::string targetStem;            // the path of the file to be, without number and extension
     bool hintShown = false;
     bool syncPending = false;

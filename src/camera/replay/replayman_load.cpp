@@ -29,8 +29,8 @@ bool LoadModOf(const ReplayHeader& header) {
     return loaded || game->LoadMod(header.mod, {}, header.season);
 }
 
-// Entrants whose vehicles are not installed are left out. The log names all of these vehicles; gives as many
-// names as a line of the menus has room for.
+// Removes the entrants whose vehicles are not installed. The log names all of these vehicles; the returned
+// text has as many names as fit into a line of the menus.
 std::string RemoveMissingVehicles(ReplayHeader& header) {
     constexpr size_t mostShown = 3;
     std::set<std::string, LessNoCase> missing;
@@ -121,7 +121,7 @@ void ReplayMan::LoadForPlayback() {
     state = 0;
     dynMan->keepCurrentField = false;
     if (game->GameMode() == replayMode) playerFile->SetGameMode(grandPrixMode);
-    ReturnToOwnRace(true);  // the replay's mod may have nothing to load
+    ReturnToOwnRace(true);  // back to the player's own mod, since the replay's mod may have nothing to load
 }
 
 std::string ReplayMan::LoadReplay() {
@@ -143,7 +143,8 @@ std::string ReplayMan::ApplyToSession() {
     ReplayHeader& header = current->header;
     if (FindTrackIndexByFile(header.trackScene) < 0) return "the track " + header.trackScene + " is missing";
     const std::string missing = RemoveMissingVehicles(header);
-    // A session that is paused at its beginning has events before it has entrants.
+    // The replay's field is that of the first moment with an entrant. A session that was paused at its
+    // beginning has recorded events before that.
     float start = HUGE_VALF;
     for (const auto& entries : std::span(header.entries).first(VehicleSlot::fieldCount))
         for (const ReplaySlotEntry& entry : entries)
@@ -169,7 +170,8 @@ std::string ReplayMan::ApplyToSession() {
     return "";
 }
 
-// Entrants who join in the course of a loaded replay. Loading is the main thread's work.
+// Gives entrants who join in the course of a loaded replay their vehicles and names. The main thread does it,
+// since it loads the vehicles.
 void ReplayMan::SyncSlotsToReplay() {
     const auto findNewcomer = [this](const VehicleSlot& slot) {
         const ReplaySlotEntry* entry = current->header.FindSlotEntryAt(slot.index, float(shownTime));
@@ -186,7 +188,7 @@ void ReplayMan::SyncSlotsToReplay() {
             if (entry && HasVehicleOf(slot, *entry))
                 NameDrivers(slot, *entry);
             else if (entry && !ChangeVehicle(slot, *entry))
-                current->header.entries[size_t(slot.index)].clear();  // no second try
+                current->header.entries[size_t(slot.index)].clear();  // so that it is not tried again
         }
     });
 }

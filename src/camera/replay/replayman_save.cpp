@@ -17,7 +17,7 @@ namespace {
 
 const std::string extension = ".Vcr";
 
-// The files "STEM 12.Vcr" by their numbers.
+// The replays named like "STEM 12.Vcr", by their numbers.
 std::map<uint64_t, std::string> ListNumberedReplays(std::string_view stem) {
     const std::string start = std::string(GetPathFileName(stem)) + " ";
     DirectoryScan scan;
@@ -81,7 +81,7 @@ void ReplayMan::SaveHotLap() {
          best->bestLapStart + best->bestLap + runOut);
 }
 
-// The oldest of the track's replays goes only once the new one is there.
+// Saves the session under the next number. Only then is the track's oldest replay deleted to make room.
 void ReplayMan::SaveNumbered() {
     const auto older = ListNumberedReplays(targetStem);
     const std::string path =

@@ -97,6 +97,7 @@ void ReplayMan::GiveUpRecording() {
     recorder.reset();
     state = 0;
     game->RunOnMainThread([this] {
-        if (current && current->HasFailed() && !recorder) current.reset();  // gives the room back
+        // Deletes the working file, so that the disk has room again.
+        if (current && current->HasFailed() && !recorder) current.reset();
     });
 }

@@ -46,7 +46,7 @@ ReplayClock::Keys ReadKeys() {
             down(ScanCode::leftCtrl) || down(ScanCode::rightCtrl)};
 }
 
-// A private session hides the others; its replay does not.
+// Shows or hides vehicles. A private session hides those of other players, its replay shows them.
 void SetShown(const std::bitset<VehicleSlot::count>& slots, bool on) {
     if (slots.none()) return;
     game->RunOnMainThread([slots, on] {
@@ -76,7 +76,7 @@ void ReplayMan::StartReplayView(double time, bool pause) {
         view->wiperStates[size_t(slot.index)] = slot.wiperState;
     }
     SetShown(view->hidden, true);
-    clock.start = current->GetStart(), clock.end = current->GetEnd();  // for the events of this step
+    clock.start = current->GetStart(), clock.end = current->GetEnd();  // events of this step may read them
     clock.Reset(std::max(time, 0.0), ReplayClock::forward);
     shownTime = pause ? game->GetSimTime() : clock.time.load();
     viewActive = true;
@@ -133,7 +133,7 @@ void ReplayMan::RestoreLive() {
 }
 
 bool ReplayMan::ShowsThePast() const {
-    constexpr double justNow = 0.25;  // s; a view that ends shows the present already
+    constexpr double justNow = 0.25;  // s by which the shown time may lag and still count as the present
     return IsInstantReplay() && shownTime < game->GetSimTime() - justNow;
 }
 
@@ -141,7 +141,7 @@ double ReplayMan::GetReplayTimeStep() const { return IsStopped() ? 0 : clock.las
 
 // --- ending ---------------------------------------------------------------------------------------
 
-// A loaded replay has nothing to go back to.
+// Ends an instant replay. A loaded replay goes on: it has no live session to go back to.
 void ReplayMan::PostCameraEvent() {
     Expect(HoldsSteps());
     if (view && !replayLoaded) EndView();

@@ -8,7 +8,7 @@
 #include "camera/replay/playback.h"
 #include "game/events/programevents.h"
 
-// To the log and into the message centre.
+// Writes a fault to the log and shows it in the message centre.
 void ReportReplayFault(std::string_view text, const std::string& path);
 
 struct ReplayView {
@@ -17,13 +17,13 @@ struct ReplayView {
     ReplayPlayback playback;
     float fadeTimer = 0;  // s left of the fade at its beginning or end
     bool ending = false;
-    bool haltsSession = false;  // it has paused the live one, which goes on afterwards
+    bool haltsSession = false;  // the view has paused the live session, which goes on afterwards
 
-    // From before it began.
+    // The state before the view began, which its end restores.
     SetCamera camera;
     std::bitset<VehicleSlot::count> hidden;
     std::array<int, VehicleSlot::count> wiperStates{};
 
-    // Within a step, between `ReplayMan::Update` and `ReplayMan::RestoreLive`.
+    // Set only within a step, between `ReplayMan::Update` and `ReplayMan::RestoreLive`.
     std::optional<std::array<int32_t, VehicleSlot::count>> liveControlModes;
 };

@@ -21,18 +21,18 @@ class WorkingFile {
     int64_t GetSize() const { return handedOver + int64_t(tail.size()); }
     void Append(std::span<const uint8_t> bytes);
     void WaitForWriter();
-    // Anything that was appended, also when it is not on the disk yet.
+    // Reads anything that was appended, also when it is not on the disk yet.
     [[nodiscard]] bool Read(int64_t position, std::span<uint8_t> bytes);
 
   private:
     void RunWriter();
 
     const std::string name;
-    std::vector<uint8_t> tail;  // what the writer has not got yet
+    std::vector<uint8_t> tail;  // bytes that the writer has not got yet
     int64_t handedOver = 0;
     std::atomic<bool> failed{false};
 
-    // While `writing`, these two are the writer's.
+    // While `writing` is set, only the writer's thread may use `file` and `batch`.
     SmartFile file;
     std::vector<uint8_t> batch;
     int64_t dataStart = 0;
