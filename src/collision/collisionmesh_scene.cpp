@@ -1,4 +1,4 @@
-// Collision meshes out of the scene.
+// Builds collision meshes from the scene.
 #include <numbers>
 
 #include "collision/mesh/bytesum.h"
@@ -71,7 +71,7 @@ class TriangleTaker {
     bool started = false;
 };
 
-// What the terrain says of a material.
+// The attributes that the terrain file gives to a material.
 CollisionTriangleAttributes GetSurfaceAttributes(const Material* material) {
     CollisionTriangleAttributes attributes;
     const int index = specialFX && material ? specialFX->FindTerrainMaterial(material->name) : -1;
@@ -107,7 +107,8 @@ void TakeSceneMesh(ByteSum& sum, TriangleMeshBuilder* builder, const Instance& i
     }
 }
 
-// The meshes of a build, each with its instance and the flags that its triangles get from that.
+// Calls `visit` for each mesh that a build takes, with its instance and the flags that the instance gives to
+// its triangles.
 template <class Visit>
 void ForTakenMeshes(Scene& scene, CollisionBuildKind kind, Visit visit) {
     for (int i = 0; i < scene.GetInstanceCount(); ++i) {
@@ -203,7 +204,8 @@ void CollisionMesh::BuildMoving(TriangleMeshBuilder& builder, uint32_t checksum)
     ComputeContentChecksum();
 }
 
-// A sheet, such as the board of a sign. Its largest triangle tells the plane: others may have no area.
+// Whether all corners lie in one plane, as in the board of a sign. The largest triangle defines the plane,
+// because others may have no area.
 static bool IsFlat(const TriangleMeshBuilder& builder) {
     constexpr double evenness = 0.001;  // m
     const auto& corners = builder.Corners();
@@ -228,7 +230,8 @@ void CollisionMesh::BuildFromInstances(uint32_t vertexBudget, double tolerance, 
         if (kind == CollisionBuildKind::ShadowCasters) return;
         checksum = AddSupportHull(builder, instance);
     } else if (kind == CollisionBuildKind::Track && IsFlat(builder)) {
-        builder = {};  // it would fall through whatever it lands on with its back
+        // A flat sheet that lands on its back would fall through the ground, so it gets a hull instead.
+        builder = {};
         AddSupportHull(builder, instance);
     }
     // A mesh that was made for collisions alone is simple enough already.
@@ -252,7 +255,7 @@ void CollisionMesh::BuildCylinder(int segments, double radius, double width) {
         builder.AddTriangle(point(i, 1), point(i, -1), point(i + 1, 1));
         builder.AddTriangle(point(i, -1), point(i + 1, -1), point(i + 1, 1));
     }
-    // The ends, as strips that advance from both sides of the ring.
+    // Each end is closed by a strip of triangles that advances from both sides of the ring.
     for (int low = 0, high = segments - 1; high - low > 1;) {
         const bool fromBelow = low <= segments - 1 - high;
         const int middle = fromBelow ? low + 1 : high - 1;

@@ -10,7 +10,7 @@ namespace {
 // How far the point lies to the right of the line from a to b, seen from above.
 double DistanceBeside(const Vec3d& a, const Vec3d& b, const Vec3d& point) {
     const double length = std::hypot(b.x - a.x, b.z - a.z);
-    if (length == 0) return -std::numeric_limits<double>::infinity();  // no line: the others decide
+    if (length == 0) return -std::numeric_limits<double>::infinity();  // a is b: the other edges decide
     return ((a.x - b.x) * (point.z - a.z) + (b.z - a.z) * (point.x - a.x)) / length;
 }
 
@@ -27,8 +27,8 @@ void CollisionMesh::DrapeLayers() {
         ground.push_back(&triangle);
         triangle.flags &= uint8_t(~CollisionTriangleAttributes::ground);
     }
-    // What a layer shares with ground beside it stays: that ground would rise with it, more with each
-    // triangle.
+    // Vertices that a layer shares with the ground beside it keep their height. Otherwise that ground would
+    // be lifted as well, once more for each triangle that meets there.
     std::vector<bool> fixed(vertices.size());
     for (const CollisionTriangle& triangle : triangles)
         if (triangle.IsGround())
@@ -47,7 +47,7 @@ double CollisionMesh::HorizontalDistanceOutside(const CollisionTriangle& triangl
 
 void CollisionMesh::DrapeTriangle(CollisionTriangle& triangle, double lift, double offset,
                                   const std::vector<bool>& fixed) {
-    constexpr double reach = 0.15;  // m, above and below
+    constexpr double reach = 0.15;  // m: how far above or below a corner the ground may lie
     const auto findGround = [&](const Vec3d& point, double& height) {
         const GroundHit hit = FindGround(point, reach);
         if (!hit || hit.height <= point.y - reach) return false;

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Whether the file was written after the other one. A missing one is never older.
+// Whether a file of that time was written after the other one; false when the other one is missing.
 bool IsNewer(int64_t time, const std::string& other) {
     const int64_t otherTime = platform::GetFileTimes(other).modification;
     return otherTime >= 0 && time > otherTime;

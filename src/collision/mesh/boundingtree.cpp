@@ -6,7 +6,7 @@ namespace {
 
 constexpr uint32_t largestLeaf = 3;
 
-// An integer that orders as the number does.
+// A key for sorting: such integers have the same order as the floats that they are made from.
 uint32_t MakeSortKey(float value) {
     const uint32_t bits = std::bit_cast<uint32_t>(value + 0.0f);  // -0 is the same as 0
     return bits >> 31 ? ~bits : bits | 1u << 31;
@@ -17,7 +17,7 @@ class TreeBuilder {
   public:
     TreeBuilder(std::span<const FloatBox> boxes, BoundingTree& t)
         : items(boxes), tree(t), goesLeft(boxes.size()), scratch(boxes.size()) {
-        std::vector<uint64_t> centres(items.size());  // with the item in the lower half
+        std::vector<uint64_t> centres(items.size());  // keys for sorting, with the item in the lower half
         for (int axis = 0; axis < 3; ++axis) {
             for (size_t i = 0; i < items.size(); ++i)
                 centres[i] =
@@ -32,7 +32,7 @@ class TreeBuilder {
     }
 
   private:
-    // A flat piece of ground has no volume on either side: the smaller surfaces decide then.
+    // What a split costs. The boxes of flat ground have no volume: the smaller surfaces decide then.
     struct Cost {
         float volume = FloatBox::largest, surface = FloatBox::largest;
         bool operator<(const Cost& other) const {
@@ -70,7 +70,7 @@ class TreeBuilder {
             };
             if (count % 2 == 0) {
                 offer(left, right, half);
-            } else {  // the middle one goes right or left
+            } else {  // the middle item goes with the right half or with the left one
                 const FloatBox& middle = items[sorted[axis][begin + half]];
                 FloatBox larger = right;
                 larger.Add(middle);

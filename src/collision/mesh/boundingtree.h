@@ -9,7 +9,8 @@
 
 #include "foundation/vector.h"
 
-// Boxes touch when they share a face. An empty box touches none, nor does a value that is no number grow one.
+// Boxes that share a face count as touching. An empty box touches none, and adding a point that is no number
+// leaves a box as it was.
 struct FloatBox {
     float min[3] = {largest, largest, largest};
     float max[3] = {-largest, -largest, -largest};
@@ -43,7 +44,7 @@ struct CollisionNode {
 
     static constexpr uint32_t leafCountMask = 3;
     uint32_t LeafCount() const { return word & leafCountMask; }
-    void StoreVolume() { word = std::bit_cast<uint32_t>(box.Volume()) & ~leafCountMask; }  // of an inner node
+    void StoreVolume() { word = std::bit_cast<uint32_t>(box.Volume()) & ~leafCountMask; }  // in an inner node
 };
 static_assert(sizeof(CollisionNode) == 32);
 
@@ -57,7 +58,7 @@ struct BoundingTree {
 };
 BoundingTree BuildBoundingTree(std::span<const FloatBox> items);
 
-// A tree of n items is ceil(log2(n / 3)) + 1 levels deep.
+// A tree of n items is ceil(log2(n / 3)) + 1 levels deep, so this is enough for any 32-bit n.
 constexpr int treeStackSize = 40;
 
 // Calls `visit` for every leaf whose box, and those of the nodes above it, pass the test.

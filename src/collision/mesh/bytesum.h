@@ -1,4 +1,4 @@
-// A 32-bit sum of bytes in which each one's place counts.
+// A 32-bit checksum that depends on the order of the bytes, too.
 #pragma once
 
 #include <cstddef>
@@ -7,12 +7,13 @@
 
 class ByteSum {
   public:
-    // Sums of different steps tell different kinds of content apart.
+    // Each kind of content has a step of its own, so that equal bytes of different kinds have different sums.
     explicit ByteSum(uint32_t s) : step(s) {}
 
     void Add(const void* bytes, size_t count) {
         const auto* const b = static_cast<const uint8_t*>(bytes);
-        // In blocks: the sum of b x (weight + step x place) needs only two sums of small numbers.
+        // Whole blocks are quicker: the sum of b x (weight + step x place) needs only two sums of small
+        // numbers.
         constexpr size_t block = 64;
         size_t i = 0;
         for (; i + block <= count; i += block) {

@@ -24,8 +24,8 @@ class Scene;
 class TriangleMeshBuilder;
 
 struct CollisionTriangle {
-    enum Flag : uint8_t {  // beside those of CollisionTriangleAttributes
-        ownsEdge0 = 1,     // corners 0 and 1: of the triangles at an edge one tests it
+    enum Flag : uint8_t {  // `flags` also holds those of `CollisionTriangleAttributes`
+        ownsEdge0 = 1,     // the edge from corner 0 to 1: one of the triangles at an edge owns and tests it
         ownsEdge1 = 2,
         ownsEdge2 = 4,
     };
@@ -33,7 +33,7 @@ struct CollisionTriangle {
 
     uint32_t vertices[3];  // the edge from corner 1 to corner 2 is the shortest
     uint8_t flags;
-    int8_t bulges[3];        // height of an edge's midpoint above its ends' mean, in units
+    int8_t bulges[3];        // height of an edge's midpoint above its ends' mean, in multiples of `bulgeUnit`
     uint32_t source : 24;    // index into the mesh's sources
     uint32_t surface : 8;    // index of the terrain surface type, 255 for none
     uint32_t triangleIndex;  // within its source mesh
@@ -49,7 +49,7 @@ struct CollisionVertex {
     Vec3d inner, surface;  // world
     uint32_t triangleCount = 0;
     uint32_t firstTriangle = 0;
-    int32_t adjacencyStart = -1;  // place in the adjacency list of the second triangle, minus 1
+    int32_t adjacencyStart = -1;  // where the vertex's second triangle stands in the adjacency list, minus 1
     uint32_t surfaceCell = noCell;
 };
 static_assert(sizeof(CollisionVertex) == 64);
@@ -68,14 +68,14 @@ struct GroundHit {
 
 struct CollisionContact;
 
-// What a mesh takes of a scene.
+// Which meshes of a scene a collision mesh is built from.
 enum class CollisionBuildKind {
     Track = 0,          // all that stands still, but not the lines that take times
-    TimingLines = 1,    // these lines
+    TimingLines = 1,    // only the lines that take times
     ShadowCasters = 2,  // what throws shadows
 };
 
-// The files that a track's mesh depends on: its cache is older than a change of them.
+// The files that a track's mesh depends on. A cached mesh counts only while it is newer than both.
 struct TrackFiles {
     std::string scene, terrain;  // full paths
 };
@@ -99,15 +99,17 @@ class CollisionMesh {
     uint32_t sourceChecksum = 0;  // of the scene's parts that it was built from
 
     void Clear() { *this = CollisionMesh(); }
-    // From a finished builder. The caller then sets `sourceChecksum`.
+    // Builds the mesh from a finished builder. The caller then sets `sourceChecksum`.
     void BuildFromBuilder(const TriangleMeshBuilder& builder);
     bool IsEmpty() const { return triangles.empty(); }
 
     // --- from the scene ---------------------------------------------------------------------------
-    // A whole track. With files, its mesh comes from the cache when that is still right, else it goes there.
+    // Builds a whole track. With `files`, the mesh is read from its cache when that is up to date; else it is
+    // built, and written there.
     void BuildFromScene(Scene& scene, CollisionBuildKind kind, const TrackFiles& files = {});
-    // One instance as a moving mesh, simplified to the budget of vertices and on while the error stays below
-    // the tolerance. An instance without collision meshes gets its hull, but throws no shadow then.
+    // Builds one instance as a moving mesh. It is simplified down to the budget of vertices, and further
+    // while the error stays below the tolerance. An instance without meshes of the wanted kind gets a hull
+    // around its vertices; for `ShadowCasters` the result is empty instead.
     void BuildFromInstances(uint32_t vertexBudget, double tolerance, CollisionBuildKind kind,
                             Instance& instance);
     void BuildCylinder(int segments, double radius, double width);  // closed, around the x axis
@@ -115,7 +117,7 @@ class CollisionMesh {
     void DrawInBox(uint32_t color, const FloatBox& box, const Vec3& offset = {}) const;
 
     // --- moving meshes: change the placement, update the points, refit the bounds -----------------
-    void MakeLocalCopy();  // makes it one
+    void MakeLocalCopy();  // turns a static mesh into a moving one
     void UpdateWorldVertices();
     void UpdateWorldInnerVertices();
     void RefitBounds();
@@ -136,33 +138,33 @@ class CollisionMesh {
     // The ground triangle nearest in height under or over the point. Ground more than `range` above it is
     // ignored; any depth below counts. Only the mesh of the height grid answers.
     [[nodiscard]] GroundHit QueryHeight(const Vec3d& point, double range) const;
-    // The same for any mesh as it stands, and slower.
+    // As `QueryHeight`, but slower, and for any mesh as it is placed now.
     [[nodiscard]] GroundHit FindGround(const Vec3d& point, double range) const;
-    // The highest ground below the corner's height at n x n points. Sample (i, j) is element i * n + j and
-    // stands at corner + (i, j) * spacing in x and z, which the caller has written, as it has cleared the
-    // triangles; samples without ground stay. Appends the walls in the square.
+    // Finds the highest ground below the corner's height at n x n points. Sample (i, j) is element i * n + j;
+    // the caller has set its x and z to corner + (i, j) * spacing, and its triangle to null. A sample without
+    // ground stays as it was. Appends the walls in the square to `walls`.
     void SampleHeightGrid(const Vec3d& corner, int n, double spacing, Vec3d* samples,
                           const CollisionTriangle** sampleTriangles, TriangleList& walls) const;
 
     // --- other questions: the lists are emptied first ---------------------------------------------
     void CollectTrianglesInBox(const FloatBox& box, TriangleList& list) const;
-    // From the point to the point + 2 * half.
+    // The segment leads from `point` to `point` + 2 * `half`.
     void CollectTrianglesAlongSegment(const Vec3d& point, const Vec3d& half, TriangleList& list) const;
-    // m outside the triangle seen from above, below 0 inside.
+    // How many metres the point lies outside the triangle, seen from above; below 0 inside it.
     [[nodiscard]] double HorizontalDistanceOutside(const CollisionTriangle& triangle,
                                                    const Vec3d& point) const;
     // Lays a triangle onto the ground below it, `lift` + `offset` metres above, but for the `fixed` vertices.
     void DrapeTriangle(CollisionTriangle& triangle, double lift, double offset,
                        const std::vector<bool>& fixed);
-    void DrapeLayers();  // every surface with an ONTOP, onto the others
+    void DrapeLayers();  // lays every surface that has an ONTOP onto the ground below it
 
-    // Appends what touches between the two, as they stand.
+    // Appends the contacts between the two meshes, as they are placed now.
     static void CollectContacts(const CollisionMesh& first, const CollisionMesh& second,
                                 std::vector<CollisionContact>& contacts);
 
     // --- cache file -------------------------------------------------------------------------------
     bool WriteCache(std::string_view fileName) const;
-    // False for any damage, with the mesh empty. The sources come without their scene objects.
+    // False for any damage: the mesh is empty then. The sources are read without their scene objects.
     [[nodiscard]] bool ReadCache(std::string_view fileName);
 
   private:
@@ -174,11 +176,13 @@ class CollisionMesh {
     void BuildMoving(TriangleMeshBuilder& builder, uint32_t checksum);
 };
 
-// The checksum of what the scene's build would take; with a builder its triangles are added.
+// Returns the checksum of the triangles that a build would take from the scene, and adds these triangles to
+// the builder when there is one.
 uint32_t ComputeSceneCollisionChecksum(Scene& scene, TriangleMeshBuilder* builder, CollisionBuildKind kind);
 uint32_t ComputeInstanceCollisionChecksum(const Instance& instance, TriangleMeshBuilder* builder,
                                           CollisionBuildKind kind);
-// Adds a hull of few of the instance's vertices. One fixed number for a closed hull, another for none.
+// Adds a closed hull around a few of the instance's vertices. Returns one fixed checksum for any hull, and
+// another when the vertices span none.
 uint32_t AddSupportHull(TriangleMeshBuilder& builder, const Instance& instance);
 
 // The track's ground and walls, and the lines that take times.

@@ -5,7 +5,7 @@
 //   vertices (54 bytes), u8 moving, u32 validation, u32 adjacency, for a static mesh u32 surfaces and a float
 //   each, u32 content checksum, u32 version, u32 reserved, the file's name
 //
-// Boxes, links and adjacency are made anew.
+// Boxes, links and adjacency are not stored: they are computed again when the file is read.
 #include "collision/mesh/collisionmesh.h"
 #include "foundation/bytestream.h"
 #include "foundation/smartfile.h"
@@ -110,7 +110,7 @@ bool CollisionMesh::ParseCache(std::string_view bytes) {
 
     sourceChecksum = file.Get<uint32_t>();
     const uint32_t sourceCount = file.Get<uint32_t>();
-    if (sourceCount > file.Remaining() / 3) return false;  // a zero byte for each name at least
+    if (sourceCount > file.Remaining() / 3) return false;  // each name has at least its terminating zero
     sources.resize(sourceCount);
     for (CollisionSource& source : sources)
         for (std::string* name : {&source.instanceName, &source.meshName, &source.materialName})
@@ -141,7 +141,7 @@ bool CollisionMesh::ParseCache(std::string_view bytes) {
         if (triangles[t].source >= sourceCount) return false;
         for (const uint32_t vertex : triangles[t].vertices) {
             if (vertex >= vertexCount) return false;
-            // The next vertex's triangles begin where this one's end.
+            // The triangles of the next vertex begin in the adjacency list where those of this one end.
             const int64_t end =
                 vertex + 1 < vertexCount ? vertices[vertex + 1].adjacencyStart + 1 : adjacencyLength;
             if (vertices[vertex].adjacencyStart + int64_t(vertices[vertex].triangleCount) >= end &&

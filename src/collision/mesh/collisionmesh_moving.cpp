@@ -1,12 +1,12 @@
-// A collision mesh follows the car or the object that it belongs to, and its boxes are fitted anew.
+// Moves a collision mesh with the car or the object that it belongs to, and fits its boxes anew.
 #include "collision/mesh/collisionmesh.h"
 
 namespace {
 
-constexpr int leafVertexShift = 8;  // a moving mesh's leaf has its vertex count in these bits of its word
+constexpr int leafVertexShift = 8;  // from this bit on, the word of a moving mesh's leaf has the vertex count
 constexpr uint32_t leafVertexMask = 0xFF;
 
-// The leaf's vertices, each once.
+// Calls `visit` for each vertex of the leaf's triangles, once.
 template <class Visit>
 void VisitLeafVertices(const CollisionMesh& mesh, const CollisionNode& leaf, Visit visit) {
     uint32_t seen[9];
@@ -32,7 +32,7 @@ struct WideBox {
 };
 
 void RefitMoving(CollisionMesh& mesh) {
-    // Vertices are shared by several leaves: their boxes are made once.
+    // A vertex may belong to several leaves, so its box is made once, beforehand.
     static thread_local std::vector<WideBox> boxes;
     boxes.resize(std::max(boxes.size(), mesh.vertices.size() + mesh.nodes.size()));
     WideBox *const vertexBoxes = boxes.data(), *const nodeBoxes = vertexBoxes + mesh.vertices.size();
@@ -42,7 +42,7 @@ void RefitMoving(CollisionMesh& mesh) {
         box.Add(mesh.vertices[i].surface);
         vertexBoxes[i] = box;
     }
-    const uint32_t* vertex = mesh.leafVertices.data();  // the leaves' lists run the same way
+    const uint32_t* vertex = mesh.leafVertices.data();  // it lists the last leaf first, as this loop does
     for (size_t i = mesh.nodes.size(); i-- > 0;) {
         CollisionNode& node = mesh.nodes[i];
         WideBox box;

@@ -3,7 +3,7 @@
 
 namespace {
 
-// A segment from one end over its half vector to the other; false when it passes beside the box.
+// Whether the segment from `start` to `start` + 2 * `half` touches the box.
 bool TouchesBox(const Vec3d& start, const Vec3d& half, const FloatBox& box) {
     Vec3d extent, middle, size;
     for (int axis = 0; axis < 3; ++axis) {

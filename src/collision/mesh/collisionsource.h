@@ -26,7 +26,7 @@ struct CollisionTriangleAttributes {
     static constexpr uint8_t noSurface = 255;
     static constexpr uint16_t noFilter = 0xFFFF;
 
-    int32_t surfaceCells[3] = {-1, -1, -1};  // per corner, of the weather's wet-road data
+    int32_t surfaceCells[3] = {-1, -1, -1};  // for each corner, its cell in the weather's wet-road data
     uint8_t flags = 0;
     uint8_t surface = noSurface;   // index of the terrain surface type
     uint16_t filterId = noFilter;  // group of the height filter

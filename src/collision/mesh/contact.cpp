@@ -10,11 +10,11 @@ namespace {
 
 using Contacts = std::vector<CollisionContact>;
 
-constexpr double foldTolerance = 0.1;  // sine of the angle by which a corner may be hollow
+constexpr double foldTolerance = 0.1;  // sine of the angle by which an edge may bend inwards
 
 Vec3d Inner(const CollisionMesh& mesh, uint32_t vertex) { return mesh.vertices[vertex].inner; }
 Vec3d Surface(const CollisionMesh& mesh, uint32_t vertex) { return mesh.vertices[vertex].surface; }
-// Between the inner point at 0 and the surface point at 1.
+// The point between a vertex's inner point (share 0) and its surface point (share 1).
 Vec3d Between(const CollisionMesh& mesh, uint32_t vertex, double share) {
     const CollisionVertex& v = mesh.vertices[vertex];
     return v.inner + (v.surface - v.inner) * share;
@@ -37,7 +37,8 @@ class TriangleSpan {
         innerMax = std::max({inner[0], inner[1], inner[2]});
     }
 
-    // False when the normal parts the other triangle's shell from this one.
+    // False when the other triangle's shell lies wholly above or wholly below this triangle, along its
+    // normal.
     bool Overlaps(const CollisionMesh& mesh, uint32_t index) const {
         const auto& v = mesh.triangles[index].vertices;
         const auto surface = [&](int i) { return Dot(normal, Surface(mesh, v[i])); };
@@ -55,7 +56,7 @@ class TriangleSpan {
     double surfaceLevel = 0, innerMin = 0, innerMax = 0;
 };
 
-// A triangle is met in several leaf pairs one after the other.
+// Keeps the spans that were computed last, as the same triangle is met in several pairs of leaves in a row.
 class SpanCache {
   public:
     const TriangleSpan& Get(const CollisionMesh& mesh, uint32_t triangle) {
@@ -84,7 +85,8 @@ void TestVertexTriangle(const CollisionMesh& triangleMesh, uint32_t t, const Col
     const double length = surfaceNormal.Length();
     if (surfaceHeight > 0 || length == 0) return;
 
-    // The layer of both shells in which the vertex lies in the triangle's plane.
+    // The share at which the vertex lies in the triangle's plane, when both shells are cut at the same share
+    // of their thickness.
     const double share = innerHeight / (innerHeight - surfaceHeight);
     const Vec3d corners[] = {Between(triangleMesh, c[0], share), Between(triangleMesh, c[1], share),
                              Between(triangleMesh, c[2], share)};
@@ -94,7 +96,8 @@ void TestVertexTriangle(const CollisionMesh& triangleMesh, uint32_t t, const Col
         const Vec3d side = Cross(normal, corners[(k + 1) % 3] - corners[k]);
         if (Dot(side, point - corners[k]) * Dot(side, corners[(k + 2) % 3] - corners[k]) < 0) return;
     }
-    // The vertex must be the tip of its mesh there: with a neighbour beyond the plane it is no contact.
+    // The vertex must be the tip of its mesh there. When one of its neighbours lies deeper behind the plane,
+    // this is no contact.
     const CollisionVertex& vertex = vertexMesh.vertices[u];
     for (uint32_t k = 0; k < vertex.triangleCount; ++k)
         for (const uint32_t w : vertexMesh.triangles[vertexMesh.GetVertexTriangle(vertex, k)].vertices) {
@@ -136,7 +139,7 @@ struct Edge {
     ContactFeature GetFeature() const {
         return {&mesh, ContactFeature::edge, std::min(v0, v1), std::max(v0, v1)};
     }
-    // Whether its triangles fall away from the edge against the direction.
+    // Whether no triangle at this edge rises from it in the given direction, but for a small tolerance.
     bool IsConvex(const Vec3d& direction) const {
         const Vec3d along = SurfaceVector();
         const CollisionVertex& vertex = mesh.vertices[v0];
@@ -156,7 +159,7 @@ struct Edge {
 };
 
 struct ClosestPoints {
-    double a, b;       // along each line, 0 to 1 between its points
+    double a, b;       // place on each line: 0 at its first point, 1 at its second
     Vec3d difference;  // from b's point to a's
 };
 
@@ -170,7 +173,8 @@ std::optional<ClosestPoints> FindClosest(const Vec3d& a0, const Vec3d& a1, const
     return ClosestPoints{s, t, offset + a * s - b * t};
 }
 
-// Whether the two edges' layers are apart along the direction that is square to both.
+// Whether the two edges, each from its inner to its surface line, are apart along the direction, which is
+// perpendicular to both.
 bool AreApart(const Edge& a, const Edge& b, const Vec3d& direction) {
     const auto getRange = [&](const Edge& edge) {
         return std::minmax({Dot(direction, Inner(edge.mesh, edge.v0)),

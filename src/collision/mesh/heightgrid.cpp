@@ -23,7 +23,7 @@ struct GroundTriangle {
     // Points on an edge are inside.
     bool Contains(double x, double z) const {
         const double dx = x - v0.x, dz = z - v0.z;
-        // No short cuts: which edge is crossed cannot be predicted.
+        // All three edges are always tested: the processor cannot predict which one rules the point out.
         return !((dz * (v0.x - v1.x) + dx * (v1.z - v0.z) > 0) |
                  (dz * (v2.x - v0.x) + dx * (v0.z - v2.z) > 0) |
                  ((z - v1.z) * (v1.x - v2.x) + (x - v1.x) * (v2.z - v1.z) > 0));
@@ -54,14 +54,15 @@ struct GroundSurface {
         const double w2 = ((v1.x - x) * dz - (v1.z - z) * dx) / area;
         const double w1 = ((v2.z - z) * dx - (v2.x - x) * dz) / area;
         const double w0 = 1 - w1 - w2;
-        constexpr double justOver1 = 1.000001;  // the weights reach 1 in the corners
+        // Each weight reaches 1 in a corner, where `1 - weight` would lead to a division by zero.
+        constexpr double justOver1 = 1.000001;
         const double bulge = w0 * w1 * bulges[0] / (justOver1 - w2) + w1 * w2 * bulges[1] / (justOver1 - w0) +
                              w0 * w2 * bulges[2] / (justOver1 - w1);
         return plane + 2 * CollisionTriangle::bulgeUnit * bulge - offset;
     }
 };
 
-// The nearest ground in height that is less than `range` above the point.
+// Finds the ground that is nearest to the point in height, and less than `range` above it.
 struct NearestGround {
     const CollisionMesh& mesh;
     const Vec3d& point;
@@ -92,24 +93,27 @@ struct NearestGround {
 HeightGrid::TileRange HeightGrid::GetTiles(const GroundTriangle& t) const {
     const auto [lowX, highX] = std::minmax({t.v0.x, t.v1.x, t.v2.x});
     const auto [lowZ, highZ] = std::minmax({t.v0.z, t.v1.z, t.v2.z});
-    // By the same sums as a point's tile, so that rounding cannot part them.
+    // A query computes the tile of its point in the same way. So rounding never puts a point of the triangle
+    // outside the triangle's tiles.
     return {std::min(int((lowX - minX) * tilesPerMetreX), columns - 1),
             std::min(int((highX - minX) * tilesPerMetreX), columns - 1),
             std::min(int((lowZ - minZ) * tilesPerMetreZ), rows - 1),
             std::min(int((highZ - minZ) * tilesPerMetreZ), rows - 1)};
 }
 
-// The tiles that no edge has wholly, with a margin, on its outside.
+// Appends the cells and tiles that the triangle may cover: all in its range but those that lie wholly outside
+// one of its edges, by a margin.
 void HeightGrid::AppendCells(const GroundTriangle& t, std::vector<CoveredCell>& cells) const {
     constexpr double margin = 0.004;  // tiles
-    // The row at which a tile's innermost corner lies on the edge: the last one inside, or the first.
+    // The limit that an edge sets to the rows of the triangle's tiles: in each column it is `atOrigin` +
+    // `perColumn` * column. With `last` it is the last row that counts, otherwise the first.
     struct Edge {
         double atOrigin, perColumn;
         bool last;
     };
     const auto makeEdge = [&](const Vec3d& a, const Vec3d& b) {
         const double perColumn = (b.z - a.z) / tilesPerMetreX, perRow = (a.x - b.x) / tilesPerMetreZ;
-        if (perRow == 0) return Edge{HUGE_VAL, 0, true};  // it runs along the first or the last column
+        if (perRow == 0) return Edge{HUGE_VAL, 0, true};  // the edge runs along z and limits no rows
         const auto innermost = [](double slope) { return slope * (slope > 0 ? -margin : 1 + margin); };
         const double outside = (minX - a.x) * (b.z - a.z) + (minZ - a.z) * (a.x - b.x) +
                                innermost(perColumn) + innermost(perRow);
@@ -150,13 +154,13 @@ void HeightGrid::SetSize(double cellWidth, double sizeX, double sizeZ) {
     constexpr int longestSide = 2048;  // cells
     columns = side * int(std::clamp(std::ceil(sizeX / cellWidth), 1.0, double(longestSide)));
     rows = side * int(std::clamp(std::ceil(sizeZ / cellWidth), 1.0, double(longestSide)));
-    constexpr double smallestSize = 1e-6;  // m, of ground without extent
+    constexpr double smallestSize = 1e-6;  // m, used for ground without extent
     tilesPerMetreX = columns / std::max(sizeX, smallestSize);
     tilesPerMetreZ = rows / std::max(sizeZ, smallestSize);
 }
 
-// Many cells for each triangle, as most triangles crowd on the road; but fewer where large triangles would
-// lie over very many. Gives the most entries that there can be.
+// Chooses the width of the cells. There are several for each triangle, as most triangles crowd on the road,
+// but fewer where large triangles would cover very many. Returns an upper limit for the number of entries.
 size_t HeightGrid::ChooseSize(std::span<const uint32_t> ground) {
     double maxX = -std::numeric_limits<double>::max(), maxZ = maxX;
     minX = minZ = std::numeric_limits<double>::max();
@@ -191,7 +195,8 @@ void HeightGrid::Build(const CollisionMesh& m) {
         if (GroundTriangle(m, i).IsGround()) ground.push_back(i);
     if (ground.empty()) return;
 
-    // The cells of one triangle after the other, sorted by counting: from the back, which keeps the order.
+    // First lists the covered cells, triangle by triangle, then sorts them into the cells' lists by counting.
+    // Going from back to front keeps the order of the triangles.
     std::vector<CoveredCell> cells;
     std::vector<uint32_t> firstCells;
     platform::ReserveInLargePages(cells, ChooseSize(ground));

@@ -15,7 +15,7 @@ class HeightGrid {
     void Build(const CollisionMesh& mesh);
     bool IsFor(const CollisionMesh& m) const { return mesh == &m; }
 
-    // Calls `visit` for those of the mesh's triangles that face up and may lie over or under a point.
+    // Calls `visit` for each triangle that faces up and may lie above or below the point.
     template <class Visit>
     void VisitTriangles(double x, double z, Visit visit) const {
         const double inX = (x - minX) * tilesPerMetreX, inZ = (z - minZ) * tilesPerMetreZ;
@@ -29,10 +29,10 @@ class HeightGrid {
     }
 
   private:
-    static constexpr int side = 4;  // tiles of a cell
+    static constexpr int side = 4;  // tiles along a side of a cell
     struct [[gnu::packed]] Entry {
         uint32_t triangle;  // of the mesh
-        uint16_t tiles;     // those that it may lie over: a bit each, column by column
+        uint16_t tiles;     // the cell's tiles that the triangle may cover: a bit each, column by column
     };
     struct CoveredCell {
         uint32_t cell;
@@ -51,8 +51,8 @@ class HeightGrid {
     const CollisionMesh* mesh = nullptr;
     double minX = 0, minZ = 0;
     double tilesPerMetreX = 0, tilesPerMetreZ = 0;
-    int columns = -1, rows = -1;   // of tiles; -1: no point lies in it
-    std::vector<uint32_t> starts;  // of each cell's entries, column (x) by column, and their end
+    int columns = -1, rows = -1;   // in tiles; -1: the grid is empty
+    std::vector<uint32_t> starts;  // where each cell's entries begin, column (x) by column, and their end
     std::vector<Entry> entries;
 };
 

@@ -33,7 +33,7 @@ class IndexList {
         begin()[count++] = index;
     }
     void Remove(uint32_t index) { count = uint32_t(std::remove(begin(), begin() + count, index) - begin()); }
-    void RemoveUnordered(uint32_t index) {  // the last takes its place
+    void RemoveUnordered(uint32_t index) {  // the last index takes its place
         uint32_t* const found = std::find(begin(), begin() + count, index);
         if (found != end()) *found = begin()[--count];
     }

@@ -4,7 +4,7 @@
 
 namespace {
 
-// The part of the triangle's outline inside the box; false when nothing of it is.
+// Finds the bounds of the part of the triangle's outline that lies inside the box; false when none does.
 bool ClipOutline(const Vec3d (&corners)[3], const FloatBox& box, FloatBox& clipped) {
     struct Edge {
         Vec3d a, b;
@@ -100,7 +100,8 @@ void SegmentTree::IntersectTriangle(const Vec3d& p0, const Vec3d& p1, const Vec3
     const double level = Dot(normal, p0);
     FloatBox query;
     for (const Vec3d& corner : corners) query.Add(corner);
-    // Of a triangle that is large against the tree only the outline near the segments counts.
+    // The bounds of a triangle that is large against the tree would take in nearly all segments. Only the
+    // part of its outline near the segments counts then.
     const FloatBox& root = nodes[0].box;
     if (8 * Intersect(query, root).Volume() > root.Volume() && !ClipOutline(corners, root, query)) return;
 

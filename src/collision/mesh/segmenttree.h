@@ -13,8 +13,8 @@ struct Segment {
 
 struct SegmentHit {
     uint32_t segment;  // in the caller's order
-    double depth;      // m, how far its end lies behind the triangle's plane
-    Vec3d point;       // where it crosses the triangle
+    double depth;      // m from the triangle's plane to the segment's end behind it
+    Vec3d point;       // where the segment crosses the triangle
     Vec3d normal;      // unit
 };
 
@@ -22,16 +22,16 @@ class SegmentTree {
   public:
     static constexpr uint32_t segmentLimit = 65536;
 
-    // In the caller's order until `Build`, then in the tree's. To move them: write them by `toTree`, then
-    // refit.
+    // In the caller's order until `Build`, then in the tree's. To move the segments later, write segment i to
+    // place `toTree[i]`, then call `RefitBounds`.
     std::vector<Segment> segments;
     std::vector<uint16_t> toTree, toCaller;
 
     void Clear() { *this = SegmentTree(); }
     void Allocate(uint32_t count);  // for the caller to fill
-    [[nodiscard]] bool Build();     // false for more than the limit
+    [[nodiscard]] bool Build();     // false when there are too many segments
     void RefitBounds();
-    // The tree places of the segments whose leaves overlap the box; the list is emptied first.
+    // Finds the places in `segments` of those whose leaves overlap the box. The list is emptied first.
     void CollectInBox(const FloatBox& box, std::vector<uint16_t>& places) const;
     // Appends the segments that pass through the triangle from its front side.
     void IntersectTriangle(const Vec3d& p0, const Vec3d& p1, const Vec3d& p2,

@@ -1,4 +1,4 @@
-// A closed hull around few points of an instance: the collision mesh of those that bring none.
+// A closed hull around a few points of an instance. It is the collision mesh of instances that have none.
 #include <limits>
 
 #include "collision/mesh/collisionmesh.h"
@@ -9,17 +9,17 @@
 namespace {
 
 constexpr size_t pointLimit = 16;
-constexpr double flatness = 1e-5;  // of the size: points as near a plane as that lie in it
+constexpr double flatness = 1e-5;  // share of the size: points nearer to a plane than this count as in it
 
 // The vertices that lie farthest out in directions all around.
 std::vector<Vec3d> FindSupportPoints(const Instance& instance) {
-    constexpr double firstStep = -1.9999999999081726;  // a little off, so that no direction is a tie
+    constexpr double firstStep = -1.9999999999081726;  // not quite -2, so that no direction leads to a tie
     constexpr int steps = 5;
     std::vector<Vec3d> points;
     for (int i = 0; i < steps * steps * steps; ++i) {
         const Vec3d direction{firstStep + i % steps, firstStep + i / steps % steps,
                               firstStep + i / (steps * steps)};
-        constexpr double outer = 1.5;  // only the outer layer of this cube of directions
+        constexpr double outer = 1.5;  // only the outer layer of this cube of directions is used
         if (std::max({std::fabs(direction.x), std::fabs(direction.y), std::fabs(direction.z)}) < outer)
             continue;
         double farthest = -std::numeric_limits<double>::max();
@@ -35,7 +35,7 @@ std::vector<Vec3d> FindSupportPoints(const Instance& instance) {
     return points;
 }
 
-// Few of the points, as far from each other as can be. The first is the farthest from the origin.
+// Chooses a few of the points, as far from each other as possible. The first is the farthest from the origin.
 std::vector<Vec3d> Spread(const std::vector<Vec3d>& points) {
     std::vector<Vec3d> chosen;
     while (chosen.size() < std::min(pointLimit, points.size())) {
@@ -55,7 +55,8 @@ class Hull {
   public:
     explicit Hull(std::vector<Vec3d> p) : points(std::move(p)) {
         if (points.size() < 3) return;
-        // Four points that span a body, each as far as can be from what the others span.
+        // Looks for four points that span a body: each is the farthest from the line or plane through those
+        // before.
         const size_t b = FindFarthest([&](const Vec3d& p) { return (p - points[0]).Length(); });
         const Vec3d line = (points[b] - points[0]).Normalized();
         const double size = (points[b] - points[0]).Length(), tolerance = size * flatness;
@@ -96,7 +97,8 @@ class Hull {
         return Dot(normal.Normalized(), point - origin);
     }
 
-    // Replaces the faces that a point sees by ones that lead to it from their border.
+    // Takes the point into the hull: the faces that it sees are replaced by new ones, from their border to
+    // the point.
     void Include(size_t point, double tolerance) {
         std::vector<std::pair<size_t, size_t>> edges;
         std::erase_if(faces, [&](const Face& face) {
@@ -109,7 +111,7 @@ class Hull {
                 faces.push_back({{from, to, point}});
     }
 
-    // All points lie in one plane: a sheet with two sides.
+    // Covers points that all lie in one plane with a sheet that has two sides.
     void CoverPlane(const Vec3d& x, const Vec3d& y) {
         Vec3d centre;
         for (const Vec3d& point : points) centre += point / double(points.size());

@@ -4,9 +4,9 @@
 
 namespace {
 
-constexpr double roundingMargin = 0.005;  // m: bounds are floats, kilometres from the origin
+constexpr double roundingMargin = 0.005;  // m; the bounds are floats, which are rounded far from the origin
 
-// What a box covers of a direction, in multiples of the direction's length.
+// The extent of a box along a direction, in multiples of the direction's length.
 struct Span {
     double low, high;
 };
@@ -23,7 +23,8 @@ Span GetSpan(const SweptBox& box, const SweptBox::Pose& pose, const Vec3d& direc
     return {middle - reach, middle + reach};
 }
 
-// Every point moves in a straight line: what lies on one side before and after does so in between.
+// Whether the boxes never meet along the direction. Their points move in straight lines, so it is enough that
+// one box lies on the same side of the other both before and after.
 bool AreApartAlong(const SweptBox& a, const SweptBox& b, const Vec3d& direction) {
     const Span aAfter = GetSpan(a, a.after, direction), bAfter = GetSpan(b, b.after, direction);
     if (aAfter.high < bAfter.low)
@@ -67,7 +68,7 @@ FloatBox SweptBox::GetBounds() const {
 }
 
 bool SweptBox::MayTouch(const SweptBox& other) const {
-    for (const int axis : {0, 2, 1})  // cars are seldom above each other
+    for (const int axis : {0, 2, 1})  // the vertical axis last, since cars are seldom above each other
         if (AreApartAlong(*this, other, after.orientation.Column(axis)) ||
             AreApartAlong(*this, other, other.after.orientation.Column(axis)))
             return false;

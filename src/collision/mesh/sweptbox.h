@@ -17,12 +17,12 @@ struct SweptBox {
     Pose before, after;
 
     void SetLocalBounds(const FloatBox& box);
-    // With the shape at that pose.
+    // The bounds in the world, with the shape at that pose.
     [[nodiscard]] FloatBox GetBounds(const Pose& pose) const;
-    [[nodiscard]] FloatBox GetBounds() const;  // of its whole way
+    [[nodiscard]] FloatBox GetBounds() const;  // around the shape at both poses and between them
 
-    // False only when there can be no contact: with a shape that moves in the same time, or with a mesh as it
-    // is placed.
+    // False only when there can be no contact, with another shape that moves in the same pass or with a mesh
+    // that stands still.
     [[nodiscard]] bool MayTouch(const SweptBox& other) const;
     [[nodiscard]] bool MayTouch(const CollisionMesh& mesh) const;
 };

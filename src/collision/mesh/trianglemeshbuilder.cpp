@@ -26,7 +26,7 @@ struct TriangleMeshBuilder::Fans {
     uint32_t vertex = 0;
     int count = 0;
     IndexList triangles[largestFanCount];
-    bool twoSided[largestFanCount] = {};  // the other side of the same sheet is a fan too
+    bool twoSided[largestFanCount] = {};  // another fan is the other side of the same sheet
 };
 
 // --- adding ---------------------------------------------------------------------------------------
@@ -75,7 +75,8 @@ void TriangleMeshBuilder::VertexSet<Point>::Reserve(size_t count) {
 
 void TriangleMeshBuilder::Reserve(size_t triangleCount) {
     platform::ReserveInLargePages(triangles, triangleCount);
-    // As many as a wide surface has, and those of its border.
+    // A wide surface has half as many corners as triangles, and one and a half times as many edges. Its
+    // border adds a few.
     const size_t border = triangleCount / 64;
     corners.Reserve(triangleCount / 2 + border);
     midpoints.Reserve(triangleCount * 3 / 2 + border);
@@ -121,7 +122,7 @@ void TriangleMeshBuilder::AddTriangle(const Vec3d& p0, const Vec3d& p1, const Ve
 }
 
 int32_t TriangleMeshBuilder::FindOrAddSource(const CollisionSource& source) {
-    // Triangles come source by source: the last one is nearly always it.
+    // Triangles are added source by source, so the last source is nearly always the wanted one.
     for (size_t i = sources.size(); i-- > 0;) {
         const CollisionSource& s = sources[i];
         if (s.instance == source.instance && s.mesh == source.mesh && s.material == source.material)
@@ -143,8 +144,8 @@ uint32_t TriangleMeshBuilder::FindEdgeMidpoint(uint32_t a, uint32_t b) const {
 
 // --- finishing ------------------------------------------------------------------------------------
 
-// 0: the triangle has no edge through the vertex in common with the fan; 1: it has, and is wound like it;
-// 2: it is one of the fan's triangles wound the other way.
+// How a triangle belongs to a fan. 0: they share no edge through the vertex. 1: they do, and are wound alike.
+// 2: the triangle is one of the fan's, wound the other way.
 int TriangleMeshBuilder::FanLink(uint32_t vertex, uint32_t triangle, const IndexList& fan) const {
     const Triangle& t = triangles[triangle];
     const int i = CornerOf(t, vertex);
@@ -182,7 +183,8 @@ TriangleMeshBuilder::Fans TriangleMeshBuilder::FindFans(uint32_t vertex) const {
     }
     if (remaining.empty()) return fans;
 
-    // More fans than the mesh tells apart: the rest joins the one that faces most like it.
+    // There are more fans than can be told apart. The remaining triangles join the fan that faces most like
+    // them.
     int nearest = 0;
     double best = -std::numeric_limits<double>::infinity();
     for (int f = 0; f < fans.count; ++f) {
@@ -264,8 +266,8 @@ void TriangleMeshBuilder::SplitVertex(const Fans& fans) {
 }
 
 void TriangleMeshBuilder::Finish() {
-    // All fans are found before the first vertex is split: afterwards the two sides of a sheet no longer
-    // share the corners by which they are known.
+    // All fans are found before the first vertex is split. Afterwards the two sides of a sheet no longer
+    // share the corners that show them to be one sheet.
     std::vector<Fans> queue;
     for (uint32_t v = 0; v < corners.vertices.size(); ++v) {
         Fans fans = FindFans(v);
@@ -290,7 +292,8 @@ Vec3d TriangleMeshBuilder::TriangleNormal(const Triangle& triangle) const {
 
 Vec3d TriangleMeshBuilder::ComputeNormal(uint32_t index) const {
     const Vertex& vertex = corners.vertices[index];
-    constexpr double outwardShare = 1.1920928955078125e-7;  // decides where the triangles cancel out
+    // A little of the way out from the triangles is added, for corners where their normals cancel out.
+    constexpr double outwardShare = 1.1920928955078125e-7;
     uint16_t group = CollisionTriangleAttributes::noFilter;
     for (const uint32_t t : vertex.triangles) group = std::min(group, triangles[t].attributes.filterId);
 

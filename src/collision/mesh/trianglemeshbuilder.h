@@ -20,7 +20,7 @@ class TriangleMeshBuilder {
 
         Vec3d position;
         Vec3d normal;
-        Vec3d finalPosition;  // where the collision mesh has it
+        Vec3d finalPosition;  // as it goes into the collision mesh
         float thickness = 0;  // m, the largest of its triangles
         IndexList triangles;
     };
@@ -38,7 +38,7 @@ class TriangleMeshBuilder {
         int32_t triangleIndex = -1;  // within its source mesh
     };
 
-    void Reserve(size_t triangleCount);  // spares the lists of a large mesh their growing
+    void Reserve(size_t triangleCount);  // so that the lists of a large mesh need not grow
     // Drops triangles with equal or non-finite corners, and a second one on the same corners.
     void AddTriangle(const Vec3d& p0, const Vec3d& p1, const Vec3d& p2,
                      const CollisionTriangleAttributes& attributes = {}, const CollisionSource& source = {},
@@ -46,8 +46,8 @@ class TriangleMeshBuilder {
     void Finish();
     void TakePositionsAsFinal();
 
-    // Rounds the small creases of a faceted surface, moving no corner further than this. The second form goes
-    // on from the last pass.
+    // Rounds the small creases of a faceted surface, moving no corner further than this. `FilterHeightsAgain`
+    // makes a further pass over the result of the last one.
     void FilterHeights(double maxDisplacement);  // m
     void FilterHeightsAgain(double maxDisplacement);
     // Collapses edges, the cheapest first, down to this many corners and further while the cost stays below
@@ -68,9 +68,9 @@ class TriangleMeshBuilder {
         std::vector<Point> vertices;
 
         uint32_t FindOrAdd(const Vec3d& point);
-        uint32_t Add(const Vec3d& point);  // even where there is one
+        uint32_t Add(const Vec3d& point);  // adds a vertex even where there is one already
         void Reserve(size_t count);
-        void ForgetPlaces() { places.clear(); }  // after vertices have moved or gone
+        void ForgetPlaces() { places.clear(); }  // called after vertices have moved or gone
 
       private:
         struct Place {
@@ -94,7 +94,7 @@ class TriangleMeshBuilder {
     void SplitVertex(const Fans& fans);
     void MoveTriangle(uint32_t triangle, uint32_t from, uint32_t to);
     Vec3d TriangleNormal(const Triangle& triangle) const;  // not of unit length
-    Vec3d ComputeNormal(uint32_t index) const;             // of a corner
+    Vec3d ComputeNormal(uint32_t index) const;             // the surface's normal at a corner vertex
     void ComputeNormals();
     void PlaceMidpoints(const Triangle& triangle);
     Vec3d ComputeDisplacement(uint32_t vertex, double maxDisplacement) const;

@@ -5,24 +5,24 @@
 
 namespace {
 
-constexpr double sharpestCrease = 0.15;  // rad: anything sharper is meant, as a kerb's edge
+constexpr double sharpestCrease = 0.15;  // rad: a sharper crease is intended, such as a kerb's edge
 
-// An edge at a vertex, by its midpoint, with the edges before and after it around the vertex.
+// An edge at a vertex, known by its midpoint, with its neighbours around the vertex.
 struct RingEdge {
     uint16_t group;
     uint32_t midpoint;
     uint32_t previous, next;
 };
 
-// How far the surface at the origin should move so that the crease along r, between the facets with the
-// points p and n, becomes a curve.
+// How far a vertex at the origin should move so that the crease along r becomes a curve. The crease lies
+// between two facets, which contain the points p and n.
 Vec3d RoundCrease(const Vec3d& r, const Vec3d& p, const Vec3d& n) {
     const Vec3d c1 = Cross(r, n), c2 = Cross(p, r);
     const Vec3d facing = c1 + c2 * (c1.Length() / std::max(1e-50, c2.Length()));
     const Vec3d across = Cross(r, facing).Normalized();
     const Vec3d up = Cross(across, r).Normalized();
     const double a = Dot(across, p), b = Dot(across, n);
-    if (!(a * b < 0)) return {};  // both facets lie on one side
+    if (!(a * b < 0)) return {};  // both facets lie on one side of the crease
     const double angle = std::fabs(std::atan(Dot(up, n) / b) - std::atan(Dot(up, p) / a));
     if (!(angle <= sharpestCrease)) return {};
     const double height = b / (b - a) * (Dot(up, p) - Dot(up, n)) + Dot(up, n);
@@ -32,7 +32,7 @@ Vec3d RoundCrease(const Vec3d& r, const Vec3d& p, const Vec3d& n) {
 }  // namespace
 
 Vec3d TriangleMeshBuilder::ComputeDisplacement(uint32_t index, double maxDisplacement) const {
-    constexpr size_t fewest = 2, most = 12;  // triangles
+    constexpr size_t fewest = 2, most = 12;  // triangles around a vertex that may move
     const Vertex& vertex = corners.vertices[index];
     if (vertex.triangles.size() < fewest || vertex.triangles.size() > most) return {};
 
@@ -69,7 +69,8 @@ void TriangleMeshBuilder::FilterHeights(double maxDisplacement) {
     for (uint32_t i = 0; i < corners.vertices.size(); ++i)
         corners.vertices[i].finalPosition =
             corners.vertices[i].position + ComputeDisplacement(i, maxDisplacement);
-    // Half of the way back from the chord to the old surface: that is the bulge of the edge.
+    // The edge's midpoint goes half-way between the old surface and the straight line between the moved
+    // corners. Its height above that line is the edge's bulge.
     for (const Triangle& triangle : triangles)
         for (int k = 0; k < 3; ++k) {
             const Vertex &a = corners.vertices[triangle.corners[k]],

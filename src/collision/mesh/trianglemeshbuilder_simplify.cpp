@@ -64,7 +64,7 @@ class EdgeCollapser {
     }
 
     void Run(uint32_t targetVertexCount, double maxError) {
-        constexpr size_t fewestEdges = 11;  // a shape stays a shape
+        constexpr size_t fewestEdges = 11;  // with fewer, little would remain of the shape
         surplus = int64_t(quadrics.size()) - targetVertexCount;
         while (!queue.empty() &&
                (surplus >= 1 || (queue.size() >= fewestEdges && queue.begin()->first < maxError)))
@@ -78,7 +78,7 @@ class EdgeCollapser {
     TriangleMeshBuilder::Vertex& Corner(uint32_t i) { return builder.corners.vertices[i]; }
 
     struct Edge {
-        uint32_t a, b;  // corners, in the triangle's order
+        uint32_t a, b;  // corners, in the order in which the triangle has them
     };
     Edge FindEdge(const Triangle& triangle, uint32_t midpoint) const {
         const int k =
@@ -86,14 +86,16 @@ class EdgeCollapser {
         return {triangle.corners[k], triangle.corners[(k + 1) % 3]};
     }
 
-    // The plane that stands on the triangle along its edge. Leaving it is dear: a border stays where it is.
+    // Adds the plane that stands upright on the triangle along its edge. Its large weight makes it costly to
+    // move a border.
     void AddBorder(Quadric& quadric, const Triangle& triangle, const Edge& edge) {
         constexpr double weight = 10;
         const Vec3d &a = Corner(edge.a).position, &b = Corner(edge.b).position;
         quadric.AddPlane(Cross(b - a, builder.TriangleNormal(triangle)).Normalized() * weight, a);
     }
 
-    // Its corners remember it. Otherwise the edges that lead away from an opening would shrink the shape.
+    // Adds the border's plane to both corners of an edge that has only one triangle. Otherwise collapsing the
+    // edges that lead away from an opening would shrink the shape.
     void HoldBorder(uint32_t midpoint) {
         const Triangle& triangle = builder.triangles[edgeTriangles[midpoint][0]];
         const Edge edge = FindEdge(triangle, midpoint);
@@ -151,7 +153,7 @@ class EdgeCollapser {
         }
     }
 
-    // Turns the triangle's corner b into a.
+    // Replaces the triangle's corner b by a.
     void Reattach(uint32_t index, uint32_t a, uint32_t b) {
         Triangle& triangle = builder.triangles[index];
         const int k = int(std::find(triangle.corners, triangle.corners + 2, b) - triangle.corners);
@@ -182,7 +184,7 @@ class EdgeCollapser {
             else
                 Reattach(index, a, b);
         }
-        UpdateCandidate(midpoint);  // goes with its triangles
+        UpdateCandidate(midpoint);  // no triangle has this edge any more, so it leaves the queue
         for (const uint32_t index : Corner(a).triangles) {
             const Triangle& triangle = builder.triangles[index];
             for (int k = 0; k < 3; ++k)
@@ -194,7 +196,7 @@ class EdgeCollapser {
     TriangleMeshBuilder& builder;
     std::vector<Quadric> quadrics;
     std::vector<CollapseCandidate> candidates;  // by midpoint
-    std::vector<IndexList> edgeTriangles;       // likewise
+    std::vector<IndexList> edgeTriangles;       // by midpoint
     std::set<std::pair<double, uint32_t>> queue;
     int64_t surplus = 0;  // corners above the target
 };

@@ -12,19 +12,19 @@
 class KeyValueNode;
 class Scene;
 
-// The loose ones are also the types of their Location events.
+// The kinds of loose objects are also the types of their Location events.
 enum class ObjectKind : uint8_t { cone, post, sign, wheel, wing, part, vehicle };
 constexpr size_t looseKindCount = 6;
 
 struct CollisionObject {
-    int32_t activeIndex = -1;  // in the active list
+    int32_t activeIndex = -1;  // place in the active list, -1 at rest
     uint32_t queryKey = 0;     // of the last search that met it
     ObjectKind kind = ObjectKind::vehicle;
-    int16_t index = -1;  // within its kind; a vehicle's is its slot's
-    // Of its next state event: that a part has come off a vehicle is told to all.
+    int16_t index = -1;  // number within its kind; a vehicle has its slot's
+    // How its next state event is sent: when a part has come off a vehicle, to all players.
     Delivery delivery = Delivery::local;
     ObjectSphere sphere;
-    LooseObjectBody* loose = nullptr;  // one of the two
+    LooseObjectBody* loose = nullptr;  // set for a loose object, else `vehicle` is
     Vehicle* vehicle = nullptr;
 
     bool IsActive() const { return activeIndex >= 0; }
@@ -40,7 +40,7 @@ struct CollisionObjectState {
 
 struct CollisionObjects {
     struct Kind {
-        size_t reserve = 0;  // the first ones are the parts of the vehicles
+        size_t reserve = 0;  // number of the first entries, which are for the parts of vehicles
         std::vector<CollisionObject> entries;
         std::vector<LooseObjectBody> bodies;
     };
@@ -48,7 +48,7 @@ struct CollisionObjects {
     std::array<CollisionObject, VehicleSlot::count> vehicles;
     std::vector<CollisionObject*> active;
 
-    CollisionObject* Find(ObjectKind kind, int index);  // a loose one; none beyond their count
+    CollisionObject* Find(ObjectKind kind, int index);  // finds a loose object; null beyond their count
     bool IsVehiclePart(const CollisionObject& entry) const {
         return entry.loose && size_t(entry.index) < kinds[size_t(entry.kind)].reserve;
     }
@@ -60,22 +60,25 @@ struct VehiclePartPlace {
     int slot, part;
 };
 [[nodiscard]] VehiclePartPlace GetVehiclePartPlace(const CollisionObject& entry);
-[[nodiscard]] CollisionObject* FindVehiclePart(int slot, int part);  // none while no track is loaded
+[[nodiscard]] CollisionObject* FindVehiclePart(int slot, int part);  // null while no track is loaded
 
 void ActivateCollisionObject(CollisionObject& entry);
 void DeactivateCollisionObject(CollisionObject& entry);
-// Posts that it stood still and then began to move, for replays and other players.
+// Posts two states of a resting object that is about to move, which show that it stood still until now.
+// Replays and other players need them.
 void WakeCollisionObject(CollisionObject& entry, float time);
-// Wakes and activates it too.
+// Gives a loose object this pose and motion. Also wakes and activates it.
 void ApplyCollisionObjectState(CollisionObject& entry, const CollisionObjectState& state);
 
-// The instances of a scene that are loose objects, by kind, in the order in which its file names them: so an
-// object has the same number on every machine, whatever its settings leave out. None stands for one that is
-// left out.
+// The instances of a scene that are loose objects, by kind, in the order in which its file names them. So an
+// object has the same number on every machine. An object that this machine's settings leave out has a null
+// pointer.
 using LooseInstances = std::array<std::vector<Instance*>, looseKindCount>;
 [[nodiscard]] LooseInstances FindLooseInstances(const Scene& scene, const std::string& sceneFile);
-// What a mod gives the objects whose name begins with one of its keys; longer keys have the last word.
+// Applies the properties that a mod gives to objects by name. Each key counts for all names that begin with
+// it, and longer keys override shorter ones.
 void ApplyNamedProperties(LooseObjectBody& loose, const std::string& name, const KeyValueNode& keys);
-// The properties of its kind, then those that the mod gives objects of its name, and its collision mesh.
+// Gives an object the properties of its kind, then those that the mod has for its name, and builds its
+// collision mesh.
 void SetUpLooseObject(CollisionObject& entry);
 void PostCollisionObjectState(CollisionObject& entry);

@@ -28,7 +28,8 @@ using pTavik::pmRigidBody;
 
 // --- what a contact on the track is -----------------------------------------------------------------
 
-// Groups that one view leaves out (a mirror does not show its own car) are solid all the same.
+// Whether the present settings show the instance. Being left out of some views (a mirror does not show its
+// own car) does not count: such an instance is solid all the same.
 bool IsInstanceShown(const Instance& instance) {
     constexpr uint32_t ofViews = VisGroup::notInMirror | VisGroup::tracksideOnly;
     return instance.IsVisible() && (instance.visGroups & ~ofViews & ~GetVisGroups()) == 0;
@@ -46,14 +47,14 @@ bool IsAnySolid(const CollisionMesh& mesh, uint32_t vertex) {
     return false;
 }
 
-// Race control hides pit doors, tents and the like: they stop nothing then.
+// False for pit doors, tents and the like while race control hides them: they stop nothing then.
 bool IsContactFeatureSolid(const ContactFeature& feature) {
     if (feature.kind == ContactFeature::face) return IsSolid(*feature.mesh, feature.a);
     return (feature.kind == ContactFeature::edge && IsAnySolid(*feature.mesh, feature.b)) ||
            IsAnySolid(*feature.mesh, feature.a);
 }
 
-// A triangle that has the feature.
+// Finds a triangle that the vertex, edge or face belongs to.
 const CollisionTriangle& GetFeatureTriangle(const ContactFeature& feature) {
     const CollisionMesh& mesh = *feature.mesh;
     if (feature.kind == ContactFeature::face) return mesh.triangles[feature.a];
@@ -67,7 +68,7 @@ const CollisionTriangle& GetFeatureTriangle(const ContactFeature& feature) {
     return mesh.triangles[vertex.firstTriangle];
 }
 
-// None for a triangle without a surface.
+// Null for a triangle without a surface type.
 const TerrainMaterial* FindMaterial(const CollisionTriangle& triangle) {
     const size_t surface = triangle.surface;
     return surface < specialFX->materials.size() ? &specialFX->materials[surface] : nullptr;
@@ -93,11 +94,11 @@ struct Shape {
     double friction = 0;
     CollisionPart* part = nullptr;
 
-    // From the mesh's axes into the body's.
+    // Turns a point from the mesh's axes into the body's.
     Vec3d GetBodyPoint(const Vec3d& point) const {
         return part ? part->orientation * point + part->position : point;
     }
-    // By the boxes around their ways.
+    // A quick test with the boxes around both shapes' ways in this pass.
     bool MayTouch(const Shape& other) const {
         return !part || (other.part ? part->way.MayTouch(other.part->way) : part->way.MayTouch(*other.mesh));
     }
@@ -122,18 +123,18 @@ const pmRigidBody& GetBody(const CollisionObject& entry) {
     return entry.loose ? entry.loose->body : entry.vehicle->collision->rigidBody;
 }
 
-// Whether it would stay where it is caught, in the track or in the other. Who is fast against that does not,
-// and cones stand where a track has them.
+// Whether the entry could stay caught in the track, or in `other` when there is one. One that moves fast
+// against it gets out by itself. Cones, posts and signs never count: they may stay where the track has them.
 bool MayBeCaught(const CollisionObject& entry, const CollisionObject* other) {
     constexpr double slow = 10;  // m/s
     const Vec3d speed = GetBody(entry).velocity - (other ? GetBody(*other).velocity : Vec3d());
     return (entry.vehicle || entry.loose->isVehiclePart) && speed.LengthSquared() < slow * slow;
 }
 
-// As if its shapes had just grown from its middle: so they touch even what they are deep in already, or what
-// stands between them.
+// Changes the entry's meshes as if its shapes had just grown from the middle of its body. So they touch even
+// what they are deep in already, or what stands between them.
 void Grow(CollisionObject& entry, bool CollisionPart::*touching) {
-    constexpr double smallest = 0.2;  // of their size: a point would have no sides
+    constexpr double smallest = 0.2;  // share of their size at which they begin: a point would have no sides
     ForShapes(entry, touching, [](const Shape& shape) {
         const Vec3d& middle = shape.body->position;
         CollisionMesh& mesh = shape.part ? shape.part->mesh : shape.entry->loose->mesh;
@@ -161,8 +162,8 @@ class ContactPass {
 
     struct Contact {
         pTavik::t_pmContact constraint;
-        CollisionObject *first, *second;         // the second is none for the track
-        const CollisionTriangle* trackTriangle;  // then it has touched this one
+        CollisionObject *first, *second;         // `second` is null for the track
+        const CollisionTriangle* trackTriangle;  // the triangle that was touched, if it is the track's
     };
     std::vector<Contact> contacts;
 
@@ -177,12 +178,13 @@ class ContactPass {
         CollisionMesh::CollectContacts(*first.mesh, *second.mesh, found);
         for (const CollisionContact& contact : found) Add(contact, first, second);
     }
-    // For entries that have come near each other, or near the track.
+    // Notes entries that may be caught: in each other, or in the track when there is no second one.
     void NoteSlow(CollisionObject& first, CollisionObject* second = nullptr) {
         if (MayBeCaught(first, second)) slowPairs.push_back({&first, second});
     }
-    // Deeper in something than its shell a shape touches it no more, and would stay caught there. So it is
-    // taken out little by little, and wholly at last: what is left of the depth would give it speed.
+    // A shape that is deeper in something than its shell no longer touches it, and would stay caught there.
+    // So it is pushed out, a little in each pass. It must come out completely, because any depth that is left
+    // would give it speed.
     void FreeCaught() {
         for (const auto& [first, second] : slowPairs) {
             const auto touching = second ? &CollisionPart::objectContacts : &CollisionPart::trackContacts;
@@ -194,7 +196,8 @@ class ContactPass {
                 ForShapes(*other, touching, [&](const Shape& otherShape) { Free(shape, otherShape); });
             });
             if (!second || contacts.size() == before) continue;
-            // The contacts that they have anyway would hold them there, or press one of them into the road.
+            // The usual contacts between `first` and `second` would hold them in each other, or press one of
+            // them into the road.
             const auto end = contacts.begin() + ptrdiff_t(before);
             contacts.erase(std::remove_if(contacts.begin(), end,
                                           [one = first, other = second](const Contact& contact) {
@@ -232,10 +235,10 @@ class ContactPass {
             contacts.back().constraint.allowance = 0;
         }
     }
-    // Cars are taken apart along the road: it throws up whoever is pressed into it. False when the contact is
-    // more above than beside the other.
+    // Turns the direction in which two cars are pushed apart so that it lies along the road: a car that is
+    // pressed into the road would be thrown up. False when one car is more above than beside the other.
     static bool TurnAlongRoad(Vec3d& normal, const pmRigidBody& body) {
-        constexpr double reach = 1, least = 0.5;  // m, and the part of the normal that must remain
+        constexpr double reach = 1, least = 0.5;  // m; share of the normal's length that must remain
         const GroundHit ground = QueryTrackGroundHeight(body.position, reach);
         if (!ground) return true;
         normal -= ground.normal * Dot(normal, ground.normal);
@@ -243,9 +246,10 @@ class ContactPass {
         normal = normal.Normalized();
         return true;
     }
-    // Who has landed in another car slides down beside it. False for cars that are at one height.
+    // Changes the contact so that a car that has landed in another one slides down beside it. False when both
+    // are at the same height.
     static bool SlideDown(CollisionContact& contact, const Shape& first, const Shape& second) {
-        constexpr double landed = 0.15, same = 0.01;  // m between the middles: upwards, along the road
+        constexpr double landed = 0.15, same = 0.01;  // m between the middles: upwards; along the road
         constexpr double reach = 1, atOnce = 0.05;    // m
         const Vec3d up = QueryTrackGroundHeight(first.body->position, reach).normal;
         const Vec3d between = second.body->position - first.body->position;
@@ -258,7 +262,7 @@ class ContactPass {
             second.mesh->orientation.TransposeTimes(point - contact.normal * atOnce - second.mesh->position);
         return true;
     }
-    // A part that has come out on the far side of a thin wall must not be held there.
+    // Drops the contacts with the track that would hold a part on the far side of a thin wall.
     void LetGo(const Shape& caught) {
         std::erase_if(contacts, [&](const Contact& contact) {
             const pTavik::t_pmContact& constraint = contact.constraint;
@@ -288,13 +292,14 @@ class ContactPass {
 
     pmRigidBody staticWorld;
     std::vector<CollisionContact> found;
-    std::vector<std::pair<CollisionObject*, CollisionObject*>> slowPairs;  // the second is none for the track
+    std::vector<std::pair<CollisionObject*, CollisionObject*>> slowPairs;  // the second is null for the track
 };
 ContactPass pass;
 ImpactSounds impactSounds;
 WallMarks wallMarks;
 
-// A vehicle may lose parts or get them back meanwhile, which changes the list.
+// Calls the function for each active entry. The list may change meanwhile, as a vehicle may lose parts or get
+// them back.
 template <class Function>
 void ForActive(Function function) {
     for (size_t i = 0; i < collisionObjects.active.size(); ++i) function(*collisionObjects.active[i]);
@@ -351,11 +356,11 @@ void MeetVehicle(CollisionObject& entry, CollisionObject& other) {
     }
 }
 
-// What a vehicle has run over would else stay caught under it, or in its bodywork, and what lies before the
-// nose of a fast one would be pushed along for good.
+// Whether the vehicle leaves a loose object behind, because it has had it below or just before its nose for
+// too long. Otherwise the object would stay caught under it, or be pushed along for good.
 bool IsLeftBehind(const Vehicle& vehicle, LooseObjectBody& loose) {
-    constexpr int dragged = 25;                  // passes
-    constexpr double edge = 0.1, outward = 1.2;  // m, and the share of the extents that reach to the tyres
+    constexpr int dragged = 25;                  // so many passes in a row are too long
+    constexpr double edge = 0.1, outward = 1.2;  // m; share of the extents, so that they reach to the tyres
     constexpr double fast = 10, ahead = 0.5;     // m/s, m
     const pmRigidBody& body = vehicle.collision->rigidBody;
     const Vec3d place = body.orientation.TransposeTimes(loose.body.position - body.position);
@@ -391,7 +396,7 @@ void MeetTrack(CollisionObject& entry) {
 void CollectObjectContacts(CollisionObject& entry, CollisionObject& other, double time) {
     if (entry.loose && other.vehicle) return CollectObjectContacts(other, entry, time);
     if (entry.loose) {
-        // Two objects at rest need no test.
+        // Two objects at rest need no test against each other.
         if (entry.loose->IsAwake(time) || (other.IsActive() && other.loose->IsAwake(time)))
             pass.Meet(MakeShape(entry), MakeShape(other));
         return;
@@ -417,21 +422,22 @@ void CollectTrackContacts(CollisionObject& entry, double time) {
     DetectTimingLineCrossings(entry);
 }
 
-// At speed a car is deep in a wall before the pass sees it. What takes it out must not turn it as well: its
-// nose would be pressed into the road, and the road would throw it up.
+// Takes back a car's turn when a contact has turned it too far in this pass. A fast car is deep in a wall
+// before the pass sees it. If the push that takes it out turned it as well, its nose would be pressed into
+// the road, and the road would throw it up.
 void UndoLargeTurn(const CollisionObject& entry) {
     constexpr double largest = 0.03;  // rad in one pass
     if (!entry.vehicle || !entry.vehicle->collision->touched) return;
     pmRigidBody& body = entry.vehicle->collision->rigidBody;
     const Matrix33d before = ConvertMatrix<double>(entry.vehicle->orientation);
-    double cosines = 0;  // 1 + 2 * that of the turn
+    double cosines = 0;  // the sum is 1 + 2 * the cosine of the turn
     for (int axis = 0; axis < 3; ++axis) cosines += Dot(before.Column(axis), body.orientation.Column(axis));
     if ((cosines - 1) / 2 >= std::cos(largest)) return;
     body.SetPose(before, body.position);
     body.UpdateAngularMomentum();
 }
 
-// What a contact does to an entry before it is solved.
+// Notes that a vehicle has been touched; wakes a resting object that has been hit.
 void Touch(CollisionObject& entry, double time) {
     if (entry.vehicle) {
         entry.vehicle->collision->touched = true;
@@ -448,7 +454,7 @@ void DetectTimingLineCrossings(const CollisionObject& entry) {
     constexpr int pitLines[] = {Steward::pitEntryLine, Steward::pitExitLine};
     CollisionPart& body = entry.vehicle->collision->parts[VehicleCollision::body];
     if (!body.way.MayTouch(TimingLineMesh)) return;
-    std::array<bool, 5> crossed{};  // a body touches a line in many places
+    std::array<bool, 5> crossed{};  // each line counts once, though a body touches it in many places
     for (const CollisionContact& contact : pass.FindTimingLines(body.PlaceMesh())) {
         const CollisionTriangle& triangle = GetFeatureTriangle(contact.second);
         const auto& lines = steward->timingObjects;
@@ -491,14 +497,14 @@ void CollisionContactPass(double time) {
 
 namespace {
 
-// Gives a vehicle its share, in the axes of its collision body.
+// Gives a vehicle the impulse of a contact, turned into the axes of its collision body.
 void HandOverImpulse(const CollisionObject* entry, const Vec3d& point, const Vec3d& impulse) {
     if (!entry || !entry->vehicle) return;
     const pmRigidBody& body = entry->vehicle->collision->rigidBody;
     entry->vehicle->AddCollisionImpulse(Vec3(point), Vec3(body.orientation.TransposeTimes(impulse)));
 }
 
-// Race control watches what the player's vehicle runs into.
+// Tells race control what a vehicle runs into.
 void ReportContact(const CollisionObject* entry, const CollisionObject* other, const Vec3d& normal) {
     if (!entry || !entry->vehicle) return;
     VehicleScoring& scoring = *entry->vehicle->slot->scoring;

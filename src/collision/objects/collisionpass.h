@@ -6,7 +6,7 @@ struct CollisionObject;
 
 void CollisionContactPass(double time);  // simulation time, s
 void CollisionImpulsePass();
-void ForgetContacts();  // before their objects go
+void ForgetContacts();  // to be called before the objects that they refer to are released
 
 // Tells race control which lines on the track the vehicle's body touches.
 void DetectTimingLineCrossings(const CollisionObject& vehicle);

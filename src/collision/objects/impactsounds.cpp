@@ -12,8 +12,8 @@ void ImpactSounds::Add(const VehicleSlot& slot, int32_t sound, float impulse) {
 
 void ImpactSounds::Post(double now) {
     constexpr float hardest = 8000, hardestOnCone = 60;  // N s
-    constexpr float softest = 0.2f;   // of the force; a car that leans on a wall stays below
-    constexpr double ringing = 0.25;  // s in which only a much harder one is heard
+    constexpr float softest = 0.2f;   // of the greatest force; a car that leans on a wall stays below
+    constexpr double ringing = 0.25;  // s after an impact in which only a much harder one is heard
     constexpr int priority = 2, grades = 5;
     for (size_t i = 0; i < impacts.size(); ++i) {
         if (impacts[i].impulse == 0) continue;

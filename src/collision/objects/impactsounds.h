@@ -1,4 +1,4 @@
-// What is heard of the contacts of vehicles. Simulation thread.
+// The sounds of vehicles that hit something. Simulation thread.
 #pragma once
 
 #include <array>
@@ -7,13 +7,14 @@
 
 class ImpactSounds {
   public:
-    // One contact of this pass: the first `SoundSlot` of what it has hit, and N s along the normal.
+    // Adds one contact of this pass: the first `SoundSlot` for what the vehicle has hit, and the impulse in N
+    // s along the normal.
     void Add(const VehicleSlot& slot, int32_t sound, float impulse);
     void Post(double now);  // at the end of the pass
 
   private:
     struct Impact {
-        float impulse = 0, largest = 0;  // N s of all contacts, and of the one that gives the sound
+        float impulse = 0, largest = 0;  // N s: of all contacts, and of the strongest, which gives the sound
         int32_t sound = 0;
     };
     struct Heard {

@@ -7,8 +7,9 @@
 class Instance;
 
 [[nodiscard]] FloatBox GetVertexBox(const Instance& instance);  // in the instance's own axes
-// Lets the instance turn about its middle, without moving what is seen of it: a point between the mean of the
-// first mesh's vertices (0) and the centre of the box of all (1).
+// Moves the origin of an instance to its middle, so that it turns about that; nothing moves on the screen.
+// The middle is a point between the mean of the first mesh's vertices (share 0) and the centre of the box
+// around all vertices (share 1).
 void CentreInstance(Instance& instance, float boxShare);
-void TranslateInstanceVertices(Instance& instance, const Vec3& offset);  // by minus the offset
+void TranslateInstanceVertices(Instance& instance, const Vec3& offset);  // moves them against the offset
 void ScaleInstanceVertices(Instance& instance, const Vec3& factors);

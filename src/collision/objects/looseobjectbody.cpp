@@ -10,7 +10,7 @@ namespace {
 
 constexpr double farAway = 1e9;  // m
 
-// Air drag grows with the square of the speed, but no further than it can be integrated.
+// Air drag grows with the square of the speed, but is limited to what one step can integrate.
 Vec3d GetDrag(const Vec3d& speed, double coefficient) {
     constexpr double largest = 16384;
     Vec3d squares{speed.x * speed.x, speed.y * speed.y, speed.z * speed.z};
@@ -60,19 +60,20 @@ ObjectSphere LooseObjectBody::Place() {
     orientation.SetEuler(angles);
     body.SetPose(orientation, position);
     Stop();
-    stateTime = 0, awakeUntil = awakeSpan;  // the clock begins anew
+    stateTime = 0, awakeUntil = awakeSpan;  // simulation time begins anew at each start
     below = nullptr;
     if (!instance) return {Vec3(-farAway, -farAway, -farAway), 0};
     instance->SetPositionAndOrientation(Vec3(position), Vec3(angles));
     return Advance();
 }
 
-// A car that drives over it can press it through the ground's shell, and below that nothing would hold it.
+// Lifts an object that is under the ground back onto it. A car that drives over an object can press it
+// through the ground's shell, and below that nothing would hold it.
 void LooseObjectBody::RiseToGround() {
     constexpr double shell = TriangleMeshBuilder::defaultThickness, reach = 0.5;  // m
     const GroundHit ground = QueryTrackGroundHeight(body.position, reach);
     if (!ground || ground.height - body.position.y < shell) return;
-    double lowest = 0;  // from its centre
+    double lowest = 0;  // m, of the lowest vertex against the object's centre
     for (const CollisionLocalVertex& vertex : mesh.localVertices)
         lowest = std::min(lowest, Dot(body.orientation.Row(1), vertex.surface));
     body.position.y = ground.height - lowest;

@@ -1,5 +1,5 @@
-// The rigid body of a loose object: a cone, a sign, or a part that came off a car. It is steered by the
-// collision pass: forces, contacts, `Advance`.
+// The rigid body of a loose object: a cone, a sign, or a part that came off a car. Each collision pass calls
+// `Advance`, finds its contacts, then calls `ApplyForces`.
 #pragma once
 
 #include <limits>
@@ -29,33 +29,34 @@ class LooseObjectBody {
 
     Vec3d position, angles;     // where it stands at every start
     double restTime = never;    // s of simulation time, after which nothing keeps it awake
-    double awakeUntil = never;  // s; then it is held still for a while, and then forgotten
+    double awakeUntil = never;  // s; after that it is held still for a while, and then no longer looked after
     double stateTime = 0;       // s, of its last state
     double awakeSpan = 25;      // s that it stays awake after a hit
     double friction = 0.5;
-    double spring = 256, damper = 64;                 // N/m, N s/m; the pass makes all contacts equally stiff
+    double spring = 256, damper = 64;                 // N/m, N s/m; unused, as all contacts are equally stiff
     double linearDrag = 0.001, angularDrag = 0.0005;  // times the squared speed
     pTavik::pmRigidBody body;
     CollisionMesh mesh;            // moves with the body
-    Instance* instance = nullptr;  // what is seen of it
+    Instance* instance = nullptr;  // what the player sees of it
     int32_t poseRecord = -1;       // in the list of poses that wait for the main thread
     float boundingRadius = 1;      // m
     bool isVehiclePart = false;
-    const Vehicle* below = nullptr;  // a vehicle that it has got under, or into
+    const Vehicle* below = nullptr;  // a vehicle that has this object under it, or pushes it
     int passesBelow = 0;
 
     void SetInstance(Instance* newInstance);
-    void BuildCollisionMesh();  // from the instance, unless it is there
+    void BuildCollisionMesh();  // from the instance, unless it is built already
 
-    // Back to where it stands at a start, with its instance; main thread. The sphere of an object without an
-    // instance lies far away.
+    // Puts the object and its instance back to where they stand at a start, and returns its sphere. That lies
+    // far away when the object has no instance. Main thread.
     ObjectSphere Place();
-    void RiseToGround();     // when it has got under it
+    void RiseToGround();     // lifts it when it has got under the ground
     void ApplyForces();      // gravity and air
-    ObjectSphere Advance();  // moves it over one pass; a sphere around its way
+    ObjectSphere Advance();  // moves it over one pass; returns a sphere around its way
 
     bool IsAwake(double now) const { return now <= restTime && now <= awakeUntil; }
-    // False when it needs no more attention. What lies on the road is then gone.
+    // False when the object has come to rest and needs no more steps. One that lies on the road is removed
+    // then.
     [[nodiscard]] bool CheckRest(double now);
     [[nodiscard]] bool IsNearRacingLine() const;
     void Remove();  // far away, until the next start

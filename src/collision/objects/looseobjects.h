@@ -9,17 +9,18 @@ class Instance;
 struct GameEvent;
 struct PartMassInertia;
 
-void LoadCollisionObjects();  // before the vehicles
+void LoadCollisionObjects();  // to be called before the vehicles are loaded
 void PlaceCollisionObjects();
 void ReleaseCollisionObjects();
 
-// A slot's vehicle takes part in the collision pass, or not any more.
+// A slot's vehicle takes part in the collision pass from `ActivateVehicleEntry` to `DeactivateVehicleEntry`.
 void ActivateVehicleEntry(int slot);
 void DeactivateVehicleEntry(int slot);
 
 // --- parts of vehicles, numbered as in `Vehicle::partStates` --------------------------------------
 using VehiclePartInstances = std::array<Instance*, 18>;
-// What is seen of each part: none for those that the vehicle lacks, and for all before it is unloaded.
+// Sets the instances that show the parts: null for a part that the vehicle lacks. All must be null before the
+// vehicle is unloaded.
 void AttachVehiclePartInstances(int slot, const VehiclePartInstances& instances);
 
 struct PartLaunch {
@@ -29,13 +30,13 @@ struct PartLaunch {
     Vec3d angularVelocity;  // rad/s, world
 };
 void SpawnVehiclePart(int slot, int part, const PartMassInertia& properties, const PartLaunch& launch);
-void RemoveVehiclePart(int slot, int part);  // it is on the vehicle again
+void RemoveVehiclePart(int slot, int part);  // called when the part is on the vehicle again
 
 // --- Location events 0 to 5, simulation thread ----------------------------------------------------
 void PostCollisionObjectStates();                                  // every step
-void ApplyReceivedObjectState(const GameEvent& event);             // of an object that another instance moves
-void ApplyRecordedObjectState(const GameEvent& event);             // shows it in the replay view
-[[nodiscard]] Vec3 GetRecordedObjectSpin(const GameEvent& event);  // rad/s, of its own axes
+void ApplyReceivedObjectState(const GameEvent& event);             // of an object that another player moves
+void ApplyRecordedObjectState(const GameEvent& event);             // shows the state in the replay view
+[[nodiscard]] Vec3 GetRecordedObjectSpin(const GameEvent& event);  // rad/s about the object's own axes
 void ExtrapolateObjectsForReplay();  // once the replay view has ended: shows the live objects again
 
-void UpdateObjectGraphics(double now);  // main thread, every frame: places what moves as it is at that time
+void UpdateObjectGraphics(double now);  // main thread, every frame: puts instances where their objects are

@@ -17,7 +17,7 @@ namespace {
 static_assert(int(ObjectKind::cone) == LocationEvent::Cone && int(ObjectKind::part) == LocationEvent::Part);
 
 float lastFullPosting = 0;   // s of simulation time
-bool recordedShown = false;  // the replay view has moved what is seen of the objects
+bool recordedShown = false;  // whether the replay view has moved the objects' instances
 
 Matrix33 ToFloat(const Matrix33d& m) {
     Matrix33 result;
@@ -27,7 +27,7 @@ Matrix33 ToFloat(const Matrix33d& m) {
 }
 
 void ReportSkewed(const Quaternion& quaternion, const Matrix33& orientation) {
-    constexpr float half = 0.7078f;  // a little more than the two largest parts can both have
+    constexpr float half = 0.7078f;  // a unit quaternion has at most one part that is larger
     const int large = (std::fabs(quaternion.w) > half) + (std::fabs(quaternion.x) > half) +
                       (std::fabs(quaternion.y) > half) + (std::fabs(quaternion.z) > half);
     if (large < 2) return;

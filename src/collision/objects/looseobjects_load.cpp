@@ -23,11 +23,11 @@ namespace {
 
 struct KindProperties {
     std::string_view prefix;  // of the instances' names
-    size_t reserve;           // parts of each vehicle
+    size_t reserve;           // number of such parts on each vehicle
     double mass;              // kg
     Vec3d inertia;            // kg m2, about the body's axes
     double spring, damper, friction;
-    float boxShare;  // see CentreInstance
+    float boxShare;  // the argument of `CentreInstance`
 };
 constexpr std::array<KindProperties, looseKindCount> kindProperties{{
     {"CONE", 0, 2.5, {0.25, 0.2, 0.25}, 1425.6, 72, 0.8, 0.7f},
@@ -51,7 +51,7 @@ void SetUpKindDefaults(ObjectKind kind, LooseObjectBody& loose) {
     Vec3d inertia = properties.inertia;
     if (kind == ObjectKind::sign) {
         loose.linearDrag = loose.angularDrag = 0.005;
-        if (loose.instance) {  // of a solid box
+        if (loose.instance) {  // the inertia of a solid box as large as the instance
             const FloatBox box = GetVertexBox(*loose.instance);
             Vec3d squares;
             for (int axis = 0; axis < 3; ++axis) {
@@ -71,7 +71,7 @@ void SetUpKindDefaults(ObjectKind kind, LooseObjectBody& loose) {
     loose.friction = properties.friction;
 }
 
-// 0 keeps the value, a negative one multiplies it.
+// Changes a value as the mod's file asks: 0 keeps it, a negative number multiplies it, any other replaces it.
 void Change(double& value, double by) {
     if (by < 0) value *= -by;
     if (by > 0) value = by;
@@ -130,7 +130,7 @@ void LoadKind(ObjectKind kind, const std::vector<Instance*>& instances) {
     CollisionObjects::Kind& list = collisionObjects.kinds[size_t(kind)];
     const KindProperties& properties = kindProperties[size_t(kind)];
     list.reserve = properties.reserve * VehicleSlot::count;
-    constexpr size_t limit = 32768;  // an object's number has 15 bits in its events
+    constexpr size_t limit = 32768;  // the events have 15 bits for an object's number
     list.entries.resize(std::min(list.reserve + instances.size(), limit));
     list.bodies.resize(list.entries.size());
     for (size_t i = 0; i < list.entries.size(); ++i) {
@@ -160,9 +160,9 @@ void ApplyNamedProperties(LooseObjectBody& loose, const std::string& name, const
 }
 
 LooseInstances FindLooseInstances(const Scene& scene, const std::string& sceneFile) {
-    constexpr size_t longestName = 31;  // that an instance keeps
+    constexpr size_t longestName = 31;  // an instance keeps no more of its name
     LooseInstances lists;
-    std::multimap<std::string, size_t> places;  // by name, of those that the file names
+    std::multimap<std::string, size_t> places;  // index in `lists` of each name in the file
     SceneFileReader reader;
     if (reader.Open(sceneFile))
         for (SceneFileReader::Kind line; (line = reader.ReadLine()) != SceneFileReader::endOfFile;) {

@@ -5,7 +5,7 @@
 #include "game/settings/plrfile.h"
 
 bool LooseObjectBody::CheckRest(double now) {
-    constexpr double bottomless = -100;  // m/s: it has fallen through the world
+    constexpr double bottomless = -100;  // m/s: an object that falls faster has fallen through the world
     stateTime = now;
     if (IsAwake(now)) {
         if (!instance) return false;

@@ -9,7 +9,8 @@
 
 namespace {
 
-// Only what has a mass can move: without one the part keeps those of its kind.
+// A part whose definition gives no mass or no inertia keeps that of its kind, since it could not move
+// without.
 void ApplyPartProperties(const PartMassInertia& properties, LooseObjectBody& loose) {
     const auto& [x, y, z] = properties.inertia;
     if (properties.mass > 0) loose.body.SetMass(double(properties.mass));

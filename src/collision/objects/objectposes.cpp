@@ -35,7 +35,7 @@ void ObjectPoses::Clear() {
 }
 
 void ObjectPoses::PlaceInstances(double now) {
-    constexpr double longestWay = 0.1;  // s: the object publishes no more
+    constexpr double longestWay = 0.1;  // s since its last pose: the object has stopped publishing by then
     const std::lock_guard guard(lock);
     recorded.clear();
     for (size_t i = 0; i < poses.size();) {

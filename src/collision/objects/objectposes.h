@@ -1,5 +1,6 @@
-// How what is seen of the loose objects gets to its place: the simulation thread publishes their poses, the
-// main thread draws them as they are at the time of each frame. Nobody else moves their instances meanwhile.
+// Places the instances of loose objects: the simulation thread publishes the objects' poses, and the main
+// thread moves each instance to where its object is at the time of the frame. While the game runs, nobody
+// else may move these instances.
 #pragma once
 
 #include <mutex>
@@ -12,7 +13,7 @@ class LooseObjectBody;
 class ObjectPoses {
   public:
     void Publish(LooseObjectBody& body, double time);
-    // What the replay view shows in place of it.
+    // The pose that the replay view shows instead of the object's own.
     void PublishRecorded(const LooseObjectBody& body, const Vec3& position, const Vec3& angles);
     void Clear();
 

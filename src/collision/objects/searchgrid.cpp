@@ -37,7 +37,7 @@ void SearchGrid::AddResting(CollisionObject& entry) {
     VisitCells(entry.sphere, [&](Cell& cell) { cell.resting.push_back(&entry); });
 }
 
-// Its sphere may have changed since it was added.
+// Looks in all cells, because the entry's sphere may have changed since it was added.
 void SearchGrid::RemoveResting(CollisionObject& entry) {
     const std::lock_guard guard(restingLock);
     for (Cell& cell : cells) std::erase(cell.resting, &entry);

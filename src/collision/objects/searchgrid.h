@@ -12,7 +12,7 @@
 
 class SearchGrid : public GameComponent {
   public:
-    void Init();  // lays it over the track's scene
+    void Init();  // lays the grid over the track's scene
     void Post() { Clear(); }
     void Clear();
 
@@ -21,11 +21,11 @@ class SearchGrid : public GameComponent {
     void RemoveResting(CollisionObject& entry);
     void EmptyActiveLists();
 
-    // Calls `visit` once for each object whose sphere overlaps the entry's, among the resting ones and the
-    // active ones behind it in the active list: so each pair of active objects is met once.
+    // Calls `visit` once for each object whose sphere overlaps the entry's, among the resting ones and those
+    // that come after the entry in the active list. So each pair of active objects is met once.
     template <class Visit>
     void FindNeighbours(CollisionObject& entry, Visit visit) {
-        const uint32_t key = ++queryKey;  // copies, since they are compared with every object of a cell
+        const uint32_t key = ++queryKey;  // a copy, since it is compared with every object of a cell
         const ObjectSphere sphere = entry.sphere;
         VisitCells(sphere, [&](Cell& cell) {
             for (const List* list : {&cell.active, &cell.resting})
@@ -47,7 +47,7 @@ class SearchGrid : public GameComponent {
         List active, resting;
     };
 
-    // What lies outside the grid belongs to the cells at its edge.
+    // Objects outside the grid belong to the cells at its edge.
     int GetCell(float coordinate, float origin, float scale) const {
         const float cell = (coordinate - origin) * scale;
         return cell >= side ? side - 1 : cell > 0 ? int(cell) : 0;
@@ -62,8 +62,8 @@ class SearchGrid : public GameComponent {
     }
 
     std::array<Cell, side * side> cells;
-    std::mutex restingLock;  // for the drawing: the simulation thread alone changes the lists while it runs
-    float originX = 0, scaleX = 0, originZ = 0, scaleZ = 0;  // 0: everything is in the first cell
+    std::mutex restingLock;  // for `resting`, which the main thread draws while it may change
+    float originX = 0, scaleX = 0, originZ = 0, scaleZ = 0;  // scale 0: everything is in the first cell
     uint32_t queryKey = 0;
 };
 

@@ -13,7 +13,7 @@ void WallMarks::Add(const VehicleSlot& slot, const Vec3& place, const Vec3& norm
 }
 
 void WallMarks::Post(float now) {
-    constexpr float spacing = 0.8f;  // m: a mark is a little longer
+    constexpr float spacing = 0.8f;  // m between two marks; each is a little longer
     for (size_t slot = 0; slot < touches.size(); ++slot) {
         const auto [place, normal, impulse] = std::exchange(touches[slot], {});
         if (impulse == 0 || (place - lastPlaces[slot]).Length() < spacing) continue;

@@ -1,4 +1,5 @@
-// The marks that vehicles leave on walls which take them, here, for other players and in the replay.
+// The marks that vehicles leave on walls whose material takes them. They are posted as events, so that other
+// players and replays show them, too.
 #pragma once
 
 #include <array>
@@ -7,7 +8,7 @@
 
 class WallMarks {
   public:
-    // One contact of this pass: where, the wall's normal, and N s along it.
+    // Adds one contact of this pass: its place, the wall's normal, and the impulse in N s along it.
     void Add(const VehicleSlot& slot, const Vec3& place, const Vec3& normal, float impulse);
     void Post(float now);  // at the end of the pass, the strongest of each vehicle
 
