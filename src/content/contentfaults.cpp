@@ -10,13 +10,14 @@
 
 namespace {
 
-// Those whose loss changes what there is to race.
+// These keys decide what is raced and by which rules. So a key that looks like a misspelt one of them is
+// reported.
 constexpr std::string_view keys[] = {
     "Mod Name",       "Mod Version",        "Vehicle Filter",    "Track Filter",     "Filter Properties",
     "SceneOrder",     "DefaultScoring",     "SeasonScoringInfo", "OtherScoringInfo", "Max Opponents",
     "FullSeasonName", "SafetyCarAvailable", "TerrainDataFile",   "SettingsFolder",   "TireBrandOverride"};
 
-// Characters to insert, drop or replace on the way from one to the other.
+// The number of characters that must be inserted, removed or replaced to turn `a` into `b`.
 size_t CountChanges(std::string_view a, std::string_view b) {
     std::vector<size_t> row(b.size() + 1);
     std::iota(row.begin(), row.end(), size_t(0));
@@ -37,7 +38,7 @@ struct NumberKey {
 };
 constexpr double unlimited = 1e9;
 constexpr NumberKey numberKeys[] = {{"Max Opponents", 0, VehicleSlot::fieldCount - 1},
-                                    {"RaceLaps", -1, unlimited},  // -1: as others have it
+                                    {"RaceLaps", -1, unlimited},  // -1: the number that other settings give
                                     {"RaceTime", -1, unlimited},
                                     {"Latitude", -90, 90},
                                     {"Longitude", -180, 180},

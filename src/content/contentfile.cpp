@@ -23,7 +23,8 @@ std::string FindContentFileQuietly(std::string_view folder, std::string_view nam
             if (MasOpenFile(candidate)) return candidate;
         return {};
     }
-    // Upwards, one folder at a time, beginning with those in the name itself.
+    // Looks in the folder, then in its parents, one after the other. If the name has folders of its
+    // own, the search begins there.
     const std::string whole = std::string(folder) + fileName, lastName(GetPathFileName(whole));
     std::string_view parent = StripToFolder(whole);
     do {

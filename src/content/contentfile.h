@@ -1,4 +1,4 @@
-// Files that a content file names without a path.
+// Finds files that another content file names without a path.
 #pragma once
 
 #include <string>
@@ -6,12 +6,12 @@
 
 #include "foundation/masmanager.h"
 
-// The file's full name: looked for in the folder and its parents up to the vehicles folder or, without a
-// folder, in the vehicles folder and the one that all cars share. The extension is added to a name without
-// one. Empty, with a trace line, when there is none.
+// Gives the file's full name. With a folder, the file is looked for there and in its parents up to the
+// vehicles folder; without one, in the vehicles folder and in the folder that all cars share. A name without
+// an extension gets the default one. Empty, with a trace line, when there is no such file.
 [[nodiscard]] std::string FindContentFile(std::string_view folder, std::string_view name,
                                           std::string_view defaultExtension);
-// The same for callers that say themselves who has named the missing file.
+// `FindContentFile` without the trace line, for callers that report the missing file themselves.
 [[nodiscard]] std::string FindContentFileQuietly(std::string_view folder, std::string_view name,
                                                  std::string_view defaultExtension);
 

@@ -33,9 +33,9 @@ constexpr const char* lastNames[namesPerTable] = {
     // clang-format on
 };
 
-int namesGiven = 0;  // at this track
+int namesGiven = 0;  // since the track was loaded
 
-// The vehicle's files name nobody.
+// Whether the vehicle's files name no driver.
 bool IsNameless(const VehicleSlot& slot) { return slot.GetDriverName().empty() && !slot.IsPlayer(); }
 
 void Rename(VehicleSlot& slot) { slot.SetDriverName(InventDriverName(), slot.currentDriver, true); }

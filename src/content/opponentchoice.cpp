@@ -14,7 +14,7 @@
 
 namespace {
 
-// The vehicle of the lowest weight is drawn next.
+// Each draw takes one of the vehicles with the lowest weight, so a greater weight makes a vehicle come later.
 constexpr int weightOfUse = 2, weightOfProfileVehicle = 1, weightOverLimit = 1024;
 
 struct ClassLimit {
@@ -82,7 +82,8 @@ class Draw {
     std::vector<ClassLimit> limits;
 };
 
-// Those of the vehicle's classes that come nearest to a small field of rivals.
+// The class of the vehicle whose number of vehicles comes nearest to a small field of rivals; several, if
+// they are equally near.
 std::string FindRivalClasses(const VehicleEntry& vehicle) {
     constexpr int64_t idealCount = 4;
     std::string filter;
@@ -101,9 +102,9 @@ std::string FindRivalClasses(const VehicleEntry& vehicle) {
     return filter;
 }
 
-// Empty when nobody could race against it.
+// A filter for opponents that suit the vehicle; empty when there are none.
 std::string FindRivalFilter(const VehicleEntry& vehicle) {
-    FilteredVehicleList rivals = filteredVehicles;  // menus show the shared one
+    FilteredVehicleList rivals = filteredVehicles;  // a copy, since menus show the shared list
     const CareerVehicle* owned = career.FindVehicle(vehicle.file);
     const std::string upgradeClass =
         vehicle.upgrades->DetermineClass(owned ? owned->upgrades : UpgradeList());
@@ -118,7 +119,8 @@ std::string FindRivalFilter(const VehicleEntry& vehicle) {
 OpponentList GenerateOpponents(int wanted, std::span<const std::string> playerVehicles,
                                std::string_view filter) {
     using List = FilteredVehicleList;
-    // Who asks for all vehicles means those that race, but a series may be one of pace cars.
+    // A filter for all vehicles means all that race, so pace cars are left out, except in a series that has
+    // only pace cars.
     if (filteredVehicles.Build(filter, List::excludeNoAI | List::excludePaceCar) == 0 &&
         filteredVehicles.Build(filter, List::excludeNoAI) == 0) {
         TRACE(1, "No vehicles exist that satisfy filter passed to GenerateOpponents");
@@ -131,7 +133,7 @@ OpponentList GenerateOpponents(int wanted, std::span<const std::string> playerVe
         const VehicleEntry& vehicle = draw.Next();
         opponents.push_back({vehicle.catalogueIndex, QualifyingAbility(vehicle.drivers[0])});
     }
-    std::ranges::reverse(opponents);  // of equals the later one comes first
+    std::ranges::reverse(opponents);  // so that of equally able drivers, the one drawn later comes first
     std::ranges::stable_sort(opponents, {}, &Opponent::qualifyingAbility);
     return opponents;
 }

@@ -36,7 +36,8 @@ void FillFirstSlot(bool hasPlayer) {
 
 void BuildSinglePlayerField(std::string_view filter) {
     const bool hasPlayer = game->PlayerVehicleFlag && !playerFile->noPlayer;
-    // In a private practice no opponent would be seen, but a later race of the weekend needs them.
+    // In a private practice no opponent would be seen. They are left out only if no later session of the
+    // weekend needs them.
     const bool alone = playerFile->IsPracticeOnlyWeekend() && playerFile->Current().privatePractice != 0 &&
                        playerFile->IsSafetyCarDisabled();
     const int firstOpponent = hasPlayer ? 1 : 0;
@@ -57,7 +58,7 @@ void BuildSinglePlayerField(std::string_view filter) {
 }
 
 void SetUpSafetyCar() {
-    if (!dynMan->IsSafetyCarInUse())  // a field that is kept may have had one
+    if (!dynMan->IsSafetyCarInUse())  // an earlier session with the same field may have had a safety car
         return dynMan->GetSafetyCar().vehicle->SetControlMode(unloadedVehicle);
     const KeyValueNode* named = FindSeasonKey("SafetyCar");
     const int found = FindVehicleIndex(named ? named->value.value_or("") : "safetycar.veh");

@@ -39,7 +39,8 @@ void Career::ReadModSettings() {
 void RememberedChoices::TakeFromProfile() {
     const GameModeSettings &single = playerFile->mode[grandPrixMode],
                            &multi = playerFile->mode[multiplayerMode];
-    // A season or a replay brings a vehicle that the player has not chosen for his other races.
+    // In a season or a replay, the profile's vehicle is not one that the player has chosen for his other
+    // races.
     const bool visiting =
         ownRaceChoice && TextEqualNoCase(ownRaceChoice->GetMod(), playerFile->gameDescription.current);
     *this = {.SinglePlayerVehicle = visiting ? ownRaceChoice->GetVehicle() : playerFile->vehicleFile.current,
@@ -58,7 +59,8 @@ void RememberedChoices::GiveToProfile() const {
     give(playerFile->mode[grandPrixMode], SinglePlayerFilter, SinglePlayerAIStrength);
     give(playerFile->mode[multiplayerMode], MultiPlayerFilter, MultiPlayerAIStrength);
     if (AIAggression >= 0) playerFile->aiAggression.SetClamped(AIAggression);
-    // A vehicle that both mods have wears its skin of this career.
+    // If nothing is remembered but both mods have the vehicle, it is selected anew, since each career may
+    // have another skin for it.
     const bool remembered = FindVehicleIndex(SinglePlayerVehicle) >= 0;
     const std::string vehicle = remembered ? SinglePlayerVehicle : playerFile->vehicleFile.current;
     if (FindVehicleIndex(vehicle) >= 0) playerFile->SetVehicle(vehicle);

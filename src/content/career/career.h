@@ -25,7 +25,7 @@ struct TrackStats {
 
     TrackClassRecord& FindOrAddClass(std::string_view name);
     void Write(SmartFile& file) const;
-    bool ReadLine(CareerReader& reader);  // false when the line is none of its own
+    bool ReadLine(CareerReader& reader);  // false when the line is not about the track's times
 };
 
 struct CareerStatistics {
@@ -35,7 +35,7 @@ struct CareerStatistics {
     float AvgStartPosition = 0, AvgFinishPosition = 0, AvgRaceDistance = 0, AvgOpponentStrength = 0;
 };
 
-// What the player last chose in this mod; empty or negative: nothing yet.
+// What the player last chose in this mod. An empty text or a negative number: nothing yet.
 struct RememberedChoices {
     std::string SinglePlayerVehicle, SinglePlayerFilter, MultiPlayerFilter;
     float AIAggression = -1;
@@ -62,22 +62,22 @@ struct CareerRates {
 class Career : public CareerStatistics, public RememberedChoices {
   public:
     int32_t Experience = 0, Money = 0;
-    bool moneyChanged = false;  // cleared by whoever shows the money
+    bool moneyChanged = false;  // set back by the code that shows the money
 
     // --- life ---
-    void Reset();            // an empty career by the loaded mod's settings, without a file
-    void ReadModSettings();  // after the mod was loaded again, perhaps with another season
-    // After `Reset`. False when there was no file, which is then made, or when it was damaged: that one is
-    // put aside, the player is told, and the career goes on with what could be read.
+    void Reset();            // makes an empty career with the settings of the loaded mod, without a file
+    void ReadModSettings();  // called when the mod was loaded again, perhaps with another season
+    // Call `Reset` before. False when there was no file, which is then made, or when the file was damaged. A
+    // damaged file is put aside, the player is told, and the career goes on with what could be read.
     bool Load(std::string_view fileName);
     [[nodiscard]] bool Save(std::string_view fileName);
-    const std::string& GetFileName() const { return file; }  // from which it came or to which it went
+    const std::string& GetFileName() const { return file; }  // the file that was last loaded or saved
 
     // --- money and experience ---
     CareerRates rates;
     void AddExperience(int32_t delta);
     void AddMoney(int32_t delta);
-    // Each gives the money that it has added.
+    // The functions that give an award return the money that they have added.
     int32_t AwardForMode(const CareerRates::ByMode& rate, float value);
     int32_t AwardLap(float value) { return Award(rates.lap, value); }
     int32_t AwardChampionship(float value) { return Award(rates.championship, value); }
@@ -85,11 +85,13 @@ class Career : public CareerStatistics, public RememberedChoices {
     int32_t AwardWin(float value) { return AwardForMode(rates.win, value); }
     int32_t AwardPoints(float value) { return AwardForMode(rates.points, value); }
 
-    // --- sessions: each counts once, however often it is ended, and a replay never does ---
+    // --- sessions: each counts only once, even if it is ended several times; replays never count ---
     struct Session {
         bool awardsDue = false, lapsDue = false, resultDue = false;
-        std::string trackFile;  // the profile may name the next track before the session ends
-        // s that the player's vehicle has moved; the simulation thread adds to them.
+        // Kept here, because the profile may name the next track before the session ends.
+        std::string trackFile;
+        // Seconds for which the player's vehicle has moved, driven by the player and by the AI. The
+        // simulation thread adds to them.
         float ownTime = 0, otherTime = 0;
     } session;
     void BeginSession();
@@ -103,7 +105,7 @@ class Career : public CareerStatistics, public RememberedChoices {
     // --- best times ---
     std::vector<TrackStats> trackStats;
     TrackStats* FindTrackStats(std::string_view trackFile);
-    TrackStats* FindOrAddTrackStats(std::string_view trackFile);  // none for an unknown track
+    TrackStats* FindOrAddTrackStats(std::string_view trackFile);  // null for an unknown track
     void SortTrackStats();
 
     // --- seasons ---
@@ -111,45 +113,46 @@ class Career : public CareerStatistics, public RememberedChoices {
     int32_t CurSeasIndex = 0;
     CareerSeason* GetCurrentSeason() const;
     CareerSeason* FindSeasonInProgress(std::string_view name) const;
-    bool SelectSeason(std::string_view name);                    // the one in progress becomes current
-    bool EnterSeason(std::string_view name, int32_t vehicleID);  // false unless it owns the vehicle
+    // Makes the season of that name that is in progress the current one.
+    bool SelectSeason(std::string_view name);
+    bool EnterSeason(std::string_view name, int32_t vehicleID);  // false unless the career owns the vehicle
     void RemoveSeason(const CareerSeason* season);
-    // Of the current season.
     int32_t GetCurrentSeasonStatus() const;
     int32_t GetCurrentRaceIndex() const;
     int32_t GetCurrentRaceSession() const;
     int32_t GetCurrentSeasonRaceCount() const;
     SeasonRaceInfo GetCurrentRaceInfo(int race) const;
     void StoreSeasonSettings(const GameModeSettings& settings);
-    void GiveSeasonSettings(GameModeSettings& settings) const;  // as they were stored
-    bool StartCurrentSeasonRace();  // false without one; see `CareerSeason::StartRace`
+    void GiveSeasonSettings(GameModeSettings& settings) const;  // puts the stored settings back
+    bool StartCurrentSeasonRace();  // false when there is no season; see `CareerSeason::StartRace`
     void RecordCurrentSeasonRace();
-    void AdvanceSeasonTo(int32_t nextSession);  // before the game leaves its session for that one
-    // The player leaves a season's race: awards, results file, points and statistics. True when that has won
-    // the player the championship.
+    void AdvanceSeasonTo(int32_t nextSession);  // called before the game goes on from its session to that one
+    // Called when the player leaves a race of a season: gives the awards, writes the results file, and counts
+    // points and statistics. True when the player has become champion by it.
     bool EndSeasonRace();
-    // From race control, when the track is unloaded: who comes back goes on after what has counted.
+    // Race control calls this when the track is unloaded. What has been run far enough is counted, and a
+    // player who comes back goes on after that.
     void LeaveSeasonSession();
 
     // --- vehicles ---
     enum Access : int32_t { driveOwned, driveUnlocked, driveAll };
     int32_t DriveAnyUnlocked = driveUnlocked;
     std::vector<std::unique_ptr<CareerVehicle>> vehicles, unavailableVehicles;
-    CareerVehicle* FindVehicle(std::string_view vehicleFile) const;  // none when not owned
+    CareerVehicle* FindVehicle(std::string_view vehicleFile) const;  // null when the career does not own it
     CareerVehicle* FindVehicleByID(int32_t id) const;
     bool CanDriveVehicle(const VehicleEntry* entry) const;
     bool CanBuyVehicle(std::string_view vehicleFile) const;
-    CareerVehicle* BuyVehicle(std::string_view vehicleFile);  // none when it cannot
+    CareerVehicle* BuyVehicle(std::string_view vehicleFile);  // null when it cannot be bought
     bool SellVehicle(const CareerVehicle& vehicle);
     void GiveStartingVehicle();
     void GrantAllVehicles();
-    void SplitVehicles();  // by whether the catalogue has them
+    void SplitVehicles();  // moves those that the catalogue lacks to `unavailableVehicles`, and back
     void SortVehicles();
-    // Whether filters see the owned vehicles in the classes that their upgrades give them.
+    // Makes filters see the owned vehicles in the classes that their upgrades give them.
     void RefreshVehicleClasses() const;
-    void ClearVehicleClassOverrides() const;
+    void ClearVehicleClassOverrides() const;  // ends what `RefreshVehicleClasses` has begun
 
-    // --- upgrades; a type may be none ---
+    // --- upgrades; a null type is allowed, and nothing can be done with it ---
     bool CanBuyUpgrade(const CareerVehicle& vehicle, const UpgradeType* type, int level) const;
     bool BuyUpgrade(CareerVehicle& vehicle, const UpgradeType* type, int level);
     bool SellUpgrade(CareerVehicle& vehicle, const UpgradeType* type, int level);
@@ -167,11 +170,12 @@ class Career : public CareerStatistics, public RememberedChoices {
     void KeepDamagedFile();
 
     std::string file;
-    bool fileIsProtected = false;  // it is damaged, and could not be put aside
+    // The file is damaged and could not be put aside, so it must not be overwritten.
+    bool fileIsProtected = false;
 };
 
 inline Career career;
 
-// The sum and the whole amount are held within the range of their type.
+// Adds without overflow: the result stays within the limits of its type.
 [[nodiscard]] int32_t AddSaturating(int32_t value, int64_t delta);
 [[nodiscard]] int32_t RoundAmount(double amount);

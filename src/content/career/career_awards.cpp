@@ -1,4 +1,4 @@
-// Money and experience, and what a session earns of them.
+// Money and experience, and how much of them a session brings.
 #include "content/career/career.h"
 #include "content/career/seasonoffers.h"
 #include "content/career/sessionpoints.h"
@@ -11,7 +11,8 @@ namespace {
 
 constexpr int32_t least = std::numeric_limits<int32_t>::min(), most = std::numeric_limits<int32_t>::max();
 
-// The drivers who have ended behind the player, without those whom a heat or a qualifying group has left out.
+// The drivers who are placed behind the player. Those who had no part in this session, because it was a heat
+// or a qualifying group, are left out.
 struct Beaten {
     int count = 0, withLapTime = 0;
     float strength = 0;
@@ -28,7 +29,7 @@ Beaten FindBeaten(const VehicleSlot& player) {
     return beaten;
 }
 
-// The part of the session that the player has driven, not the AI; none when the vehicle has not moved.
+// The share of the driving that the player has done himself, not the AI; none when the vehicle has not moved.
 std::optional<float> GetOwnShare(const Career::Session& session) {
     const float total = session.ownTime + session.otherTime;
     return total > 0 ? std::optional(session.ownTime / total) : std::nullopt;
@@ -89,7 +90,7 @@ int32_t Career::AwardForMode(const CareerRates::ByMode& rate, float value) {
 
 void Career::BeginSession() {
     const bool counts = !IsShow();
-    const bool begunAnew = session.resultDue;  // the race before has had no result
+    const bool begunAnew = session.resultDue;  // a restarted race: its start has been counted
     session = {.awardsDue = counts,
                .lapsDue = counts,
                .resultDue = counts && game->IsRaceSession(),
@@ -110,7 +111,8 @@ void Career::AwardQualifying() {
 
 void Career::AwardRaceResult() {
     constexpr float forWin = 128, forOtherPlace = 32, forPoints = 192;
-    constexpr float leastStrength = 0.01f, leastCount = 0.1f;  // so that a race alone pays a little
+    // Lower limits, so that even a race without opponents pays a little.
+    constexpr float leastStrength = 0.01f, leastCount = 0.1f;
     const VehicleSlot* player = GetCountedPlayer();
     const std::optional<float> share = GetOwnShare(session);
     if (!std::exchange(session.awardsDue, false) || !player || !share) return;
@@ -130,7 +132,8 @@ void Career::AwardSeasonEnd() {
     for (const SeasonDriverRecord& opponent : season->opponents) {
         if (!opponent.Active) continue;
         float lead = season->player.SeasonPoints - opponent.SeasonPoints;
-        // Points may be shared, but not the lack of any.
+        // Two drivers with equal points share the title, but not if they have no points at all: then the
+        // standings decide.
         if (season->player.SeasonPoints <= 0 && lead == 0)
             lead = std::ranges::find(standings, &opponent) > own ? 1.f : -1.f;
         if (lead <= 0) factor = std::min(factor, lead < 0 ? forOtherPlace : forSharedTitle);

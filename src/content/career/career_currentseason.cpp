@@ -21,7 +21,8 @@ bool Career::SelectSeason(std::string_view name) {
     const auto found =
         std::ranges::find(seasons, FindSeasonInProgress(name), &std::unique_ptr<CareerSeason>::get);
     if (found == seasons.end()) return false;
-    // Each is run by the rules that it was entered with.
+    // Each season is run by the rules that it was entered with. So the rules of the old one are stored, and
+    // those of the new one are set.
     GameModeSettings& rules = playerFile->mode[championshipMode];
     StoreSeasonSettings(rules);
     CurSeasIndex = int32_t(found - seasons.begin());
@@ -50,7 +51,7 @@ bool Career::EnterSeason(std::string_view name, int32_t vehicleID) {
 void Career::RemoveSeason(const CareerSeason* season) {
     const auto found = std::ranges::find(seasons, season, &std::unique_ptr<CareerSeason>::get);
     if (found == seasons.end()) return;
-    // The current one stays what it is.
+    // The index must still point to the current season after a season before it has gone.
     const auto index = int32_t(found - seasons.begin());
     const bool wasCurrent = index == CurSeasIndex;
     if (index <= CurSeasIndex) CurSeasIndex = wasCurrent ? 0 : CurSeasIndex - 1;

@@ -1,5 +1,5 @@
-// The career file: its own keys, its vehicles and best times, and what becomes of a damaged one. The seasons'
-// sections: careerseason_file.cpp.
+// The career file: its own keys, its vehicles and best times, and what happens to a damaged file. The
+// sections of seasons are in careerseason_file.cpp.
 #include "content/career/career.h"
 #include "content/career/careerlines.h"
 #include "foundation/engineerror.h"
@@ -53,7 +53,7 @@ void ListVehicleKeys(auto& vehicle, auto& line) {
     line("FFBSteeringTorqueMult", vehicle.FFBSteeringTorqueMult, Digits::three);
 }
 
-// ClassRecord="name",laps,best,qualifying,race
+// Reads the value of a line such as: ClassRecord="name",laps,best,qualifying,race
 std::optional<TrackClassRecord> ParseClassRecord(const std::string& text) {
     const size_t open = text.find('"'), close = text.find('"', open + 1);
     if (close == std::string::npos) return std::nullopt;

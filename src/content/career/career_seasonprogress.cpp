@@ -1,4 +1,5 @@
-// When the current season goes on to its next session or race: one has ended, or the player has left it.
+// When the current season goes on to its next session or race: when one has ended, or when the player leaves
+// it.
 #include "content/career/career.h"
 #include "game/game.h"
 #include "game/settings/plrfile.h"
@@ -7,12 +8,14 @@
 
 namespace {
 
-// Until then its order is open, and who comes back later runs it again.
+// A qualifying session counts for the season only once it has ended: before that its order is open, and a
+// player who comes back later runs it again.
 bool HasQualifyingEnded() {
     return game->GetSessionPhase() == SessionPhase::over || steward->AllVehiclesFinished();
 }
 
-// A restarted weekend is run once more, but the season goes on where it was.
+// True in a weekend that was restarted from an earlier session: that is run once more, but the season stays
+// where it was.
 bool IsBehindSeason(const CareerSeason& season) { return game->GetSession() < season.RaceSession; }
 
 }  // namespace
@@ -31,7 +34,8 @@ void Career::AdvanceSeasonTo(int32_t nextSession) {
     }
 }
 
-// The next race is not prepared here: that loads the mod, which the vehicles on the track still use.
+// The next race is not prepared here. For that, the mod would have to be loaded, but the vehicles on the
+// track still use the old one.
 bool Career::EndSeasonRace() {
     if (!session.resultDue || GetCurrentSeasonStatus() != SeasonState::entered) return false;
     playerFile->SessionEndAwards();
@@ -48,7 +52,7 @@ bool Career::EndSeasonRace() {
 }
 
 void Career::LeaveSeasonSession() {
-    if (!session.lapsDue) return;  // it has been ended already, or never began
+    if (!session.lapsDue) return;  // the session has been ended already, or never began
     if (game->IsRaceSession()) {
         if (steward->halfDistance) EndSeasonRace();
     } else if (IsQualifyingSession() && HasQualifyingEnded() &&

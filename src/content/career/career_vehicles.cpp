@@ -24,7 +24,8 @@ int32_t FindFreeID(const Vehicles& owned, const Vehicles& unavailable) {
     return int32_t(std::ranges::find(taken, false) - taken.begin());
 }
 
-// A vehicle that now lies in another folder stays the same one, unless the career has another there.
+// A vehicle whose file now lies in another folder is still the same vehicle, unless the career already has
+// one with that file.
 void FollowMovedFiles(const Vehicles& all) {
     for (const auto& vehicle : all) {
         const VehicleEntry* entry = vehicle->GetEntry();
@@ -46,7 +47,7 @@ std::vector<const VehicleEntry*> FindNamedVehicles(std::string_view words) {
 
 }  // namespace
 
-// While it lives anything can be afforded, and afterwards nothing has been paid.
+// As long as this object lives, the career can afford everything. After that it has its old money again.
 class Career::FreeOfCharge {
   public:
     explicit FreeOfCharge(Career& buyer)
@@ -125,7 +126,8 @@ void Career::GiveStartingVehicle() {
         filteredVehicles.Build("*", 0);
         SinglePlayerFilter = MultiPlayerFilter = filteredVehicles.filterText;
         AutoChangeOpponentFilter();
-        SinglePlayerFilter = playerFile->mode[grandPrixMode].allowedVehicles.current;  // is given back
+        // `GiveToProfile` sets the profile to this filter later.
+        SinglePlayerFilter = playerFile->mode[grandPrixMode].allowedVehicles.current;
     }
 }
 
@@ -150,7 +152,7 @@ void Career::SplitVehicles() {
 void Career::SortVehicles() {
     std::ranges::stable_sort(vehicles, {}, [](const auto& vehicle) {
         return std::pair(uint32_t(FindVehicleIndex(vehicle->File)),
-                         LowerCase(vehicle->File));  // unknown last
+                         LowerCase(vehicle->File));  // vehicles that the catalogue lacks come last
     });
 }
 

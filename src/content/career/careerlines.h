@@ -1,5 +1,5 @@
-// The lines of a career file. A section lists its keys once, for a reader and a writer alike: each is called
-// with the key and the value of every line.
+// The lines of a career file. Each section has one function that lists its keys. It is called with a reader
+// or with a writer, which gets the key and the value of every line.
 #pragma once
 
 #include <array>
@@ -38,14 +38,14 @@ class CareerWriter {
     SmartFile& file;
 };
 
-// Keys that it does not know are passed over; whatever else it cannot use makes the file a damaged one.
+// Reads a career file. Unknown keys are ignored; anything else that cannot be read marks the file as damaged.
 class CareerReader {
   public:
     KeywordFile file;
 
-    bool NextLine();  // of the section; false on the blank line that ends it
+    bool NextLine();  // reads a line of the section; false on the blank line that ends it
     bool IsHeader(std::string_view header);
-    bool WasTaken() const { return taken; }  // the current line
+    bool WasTaken() const { return taken; }  // whether the current line had a known key
     bool IsDamaged() const { return damaged; }
     void ReportDamage(const char* what);
 
@@ -65,7 +65,7 @@ class CareerReader {
     void KeepWithin(int32_t& value, int32_t least, int32_t most);
 
   private:
-    void Check(bool usable) { damaged |= !usable; }  // the file has reported the line
+    void Check(bool usable) { damaged |= !usable; }  // without a report: `file` has made one
 
     bool taken = true, damaged = false;
 };

@@ -34,7 +34,8 @@ void SignUp(SeasonDriverRecord& record, std::string_view name, std::string_view 
 std::string GetOpponentFilter() {
     const KeyValueNode* season = FindSeasonNode();
     if (const auto own = season ? season->GetValue("Vehicle Filter") : std::nullopt) return std::string(*own);
-    // Behind a blank an exclusion at the end of the first would hold for the second as well.
+    // The filters are joined by "|". With a blank between them, an exclusion at the end of the first filter
+    // would hold for the second as well.
     return playerFile->mode[championshipMode].allowedVehicles.current + "|" +
            playerFile->vehicleFilter.current;
 }
@@ -44,11 +45,13 @@ VehicleSlot& PutIntoSlot(SeasonDriverRecord& record, ControlMode control, bool g
     record.ControlType = control;
     slot.vehicle->SetControlMode(control);
     slot.driverKind = control == localPhysics ? DriverKind::local : DriverKind::ai;
-    SelectVehicleByFileName(GetPathFileName(record.VehFile));  // or another, when it is no longer installed
+    // Selects another vehicle if that one is no longer installed.
+    SelectVehicleByFileName(GetPathFileName(record.VehFile));
     slot.SetVehicle(GetCurrentVehicleEntry() ? GetCurrentVehicleEntry()->catalogueIndex : 0);
     slot.SetDriverName(record.Name, 0, true);
     slot.gridNumber = slot.scoring->SetPlace(record.CurrentGridPosition + 1);
-    // The times of a qualifying that was run on another day are gone: this breaks the tie.
+    // If qualifying was run on another day, its times are gone. This number then decides between drivers
+    // without a time.
     if (gridIsSettled) slot.scoring->weekend.qualifyingNumber = record.CurrentGridPosition;
     return slot;
 }
@@ -93,7 +96,9 @@ void CareerSeason::Create(std::string_view name, int32_t vehicleID, std::string_
     const int count = std::clamp(int(playerFile->mode[championshipMode].opponents), 0, mostOpponents);
     SignUp(player, CopyStringN(playerFile->GetDriverName(), longestName), vehicleFile, count, localPhysics);
     const OpponentList field = GenerateOpponentsForVehicle(vehicleFile, GetOpponentFilter(), count);
-    std::set<std::string> taken{"", player.Name};  // a vehicle may be there several times, and name nobody
+    // Each driver needs a name of his own, but a vehicle may be there several times, and its file may name
+    // none.
+    std::set<std::string> taken{"", player.Name};
     for (int i = 0; const VehicleEntry* vehicle = GetListedVehicle(field, i); ++i) {
         std::string driver = vehicle->drivers[0];
         while (!taken.insert(driver).second) driver = InventDriverName();
@@ -135,7 +140,7 @@ bool CareerSeason::StartRace() {
     if (!game->LoadMod(mod, {}, Name)) return false;
     if (!GetRaceInfo(CurrentRace).trackName.empty()) SetCurrentTrackFiles(*playerFile);
 
-    // A weekend without a race would never end.
+    // Every weekend has a race: without one the season would never go on.
     for (GameModeSettings* mode : {&playerFile->mode[championshipMode], &playerFile->Current()})
         mode->numRaceSessions.SetClamped(std::max(int32_t(mode->numRaceSessions), 1));
 
@@ -150,7 +155,7 @@ bool CareerSeason::StartRace() {
     SetPlacesFromGridNumbers();
 
     *own.upgrades = {};
-    playerFile->SetVehicle(own.vehicleFile);  // with the upgrades that the career has for it
+    playerFile->SetVehicle(own.vehicleFile);  // this installs the upgrades that the career has for it
     own.InstallTrackUpgrades();
     return true;
 }
@@ -228,7 +233,8 @@ std::vector<const SeasonDriverRecord*> CareerSeason::GetDrivers() const {
 
 std::vector<const SeasonDriverRecord*> CareerSeason::GetStandings() const {
     const auto listFinishes = [](const SeasonDriverRecord& driver) {
-        std::array<uint32_t, SeasonDriverRecord::mostRaces> places{};  // a race not run, -1, comes last
+        // A race that was not run is -1, which is the greatest number here, so it comes last.
+        std::array<uint32_t, SeasonDriverRecord::mostRaces> places{};
         std::ranges::copy(driver.FinishPosition, places.begin());
         std::ranges::sort(places);
         return places;
@@ -238,7 +244,8 @@ std::vector<const SeasonDriverRecord*> CareerSeason::GetStandings() const {
         (*std::ranges::max_element(drivers, {}, &SeasonDriverRecord::SeasonPoints))->SeasonPoints;
     std::ranges::stable_sort(drivers, [&](const SeasonDriverRecord* a, const SeasonDriverRecord* b) {
         if (a->SeasonPoints != b->SeasonPoints) return a->SeasonPoints > b->SeasonPoints;
-        if (most > 0 && a->SeasonPoints == most) return false;  // they share the title
+        // The drivers with the most points share the title.
+        if (most > 0 && a->SeasonPoints == most) return false;
         return listFinishes(*a) < listFinishes(*b);
     });
     return drivers;

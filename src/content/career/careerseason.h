@@ -1,4 +1,4 @@
-// A season that the player has entered: its drivers with their results, and how far it has come.
+// A season that the player has entered: its drivers with their results, and how far the season has come.
 #pragma once
 
 #include <array>
@@ -16,18 +16,18 @@ struct SeasonState {
 };
 
 struct SeasonDriverRecord {
-    static constexpr size_t mostRaces = 48;  // whose results are kept; later ones only add their points
+    static constexpr size_t mostRaces = 48;  // later races add their points, but their results are not kept
 
     SeasonDriverRecord() { FinishPosition.fill(-1), FinishPoints.fill(-1); }
 
     std::string Name, VehFile, RCDFile;
-    std::array<int32_t, mostRaces> FinishPosition;  // from 1; -1 not run
+    std::array<int32_t, mostRaces> FinishPosition;  // first place: 1; -1: not run
     std::array<float, mostRaces> FinishPoints;
     float SeasonPoints = 0;
-    int32_t PointsPosition = 0;  // from 0
+    int32_t PointsPosition = 0;  // first place: 0
     int32_t PolesTaken = 0;
-    int32_t OriginalGridPosition = 0;  // the driver's slot, all season
-    int32_t CurrentGridPosition = 0;   // from 0
+    int32_t OriginalGridPosition = 0;  // index of the slot that the driver has for the whole season
+    int32_t CurrentGridPosition = 0;   // first place: 0
     int32_t ControlType = -1;
     bool Active = false;
 
@@ -35,11 +35,12 @@ struct SeasonDriverRecord {
     void Read(CareerReader& reader);
 };
 
-// Each is empty when the catalogue lacks the record's vehicle.
+// Empty when the catalogue lacks the driver's vehicle.
 [[nodiscard]] std::string GetTeamNameForVehicle(const SeasonDriverRecord& record);
+// Empty when the catalogue lacks the vehicle.
 [[nodiscard]] std::string GetVehicleNameForFile(std::string_view file);
 
-// The race settings that a season is run with.
+// The race settings with which a season is run.
 struct SeasonSettings {
     std::array<float, 30> values{};
 
@@ -53,7 +54,7 @@ struct SeasonSettings {
 struct SeasonRaceInfo {
     std::string trackName, trackFile;  // empty when the season has no such race
     int32_t QualifyLaps = -1, QualifyTime = -1, RaceLaps = -1, RaceTime = -1;
-    int32_t finishPosition = -1;  // the player's
+    int32_t finishPosition = -1;  // the player's place in that race
 };
 
 class CareerSeason {
@@ -66,25 +67,26 @@ class CareerSeason {
     int32_t PlayerVehicleID = -1;
     int32_t SeasonStatus = SeasonState::none;
     int32_t CurrentRace = -1;
-    int32_t RaceSession = 1;  // how far the weekend has come
-    bool RaceOver = false;    // that session has been recorded
+    int32_t RaceSession = 1;  // the session that the weekend has reached
+    bool RaceOver = false;    // the results of that session have been recorded
     SeasonSettings settings;
 
-    // The mod must be loaded with this season.
+    // Call this while the mod is loaded with this season.
     void Create(std::string_view name, int32_t vehicleID, std::string_view vehicleFile);
-    SeasonRaceInfo GetRaceInfo(int race) const;  // and makes its track current
-    // Between sessions only: loads the mod with the season, selects the track and fills the slots. False when
-    // the mod cannot be loaded.
+    SeasonRaceInfo GetRaceInfo(int race) const;  // also makes the race's track the current one
+    // Loads the mod with the season, selects the track and fills the slots. For use between sessions only.
+    // False when the mod cannot be loaded.
     [[nodiscard]] bool StartRace();
     void AdvanceSession();
     void RecordResults();
 
     int CountActiveOpponents() const;
-    const SeasonDriverRecord* GetOpponent(int i) const;           // none outside the table
-    std::vector<const SeasonDriverRecord*> GetDrivers() const;    // the active ones, the player first
-    std::vector<const SeasonDriverRecord*> GetStandings() const;  // equal points go by the better finishes
-    float GetTeamPoints(std::string_view team) const;             // of all teams whose name contains the text
-    int GetTeamPosition(std::string_view team) const;             // from 1
+    const SeasonDriverRecord* GetOpponent(int i) const;         // null outside the table
+    std::vector<const SeasonDriverRecord*> GetDrivers() const;  // the player, then the active opponents
+    // Drivers with equal points are sorted by their best finishes.
+    std::vector<const SeasonDriverRecord*> GetStandings() const;
+    float GetTeamPoints(std::string_view team) const;  // the sum for all teams whose name contains the text
+    int GetTeamPosition(std::string_view team) const;  // first place: 1
 
     void Write(SmartFile& file) const;
     bool Read(CareerReader& reader);  // false for a section without lines
@@ -94,4 +96,4 @@ class CareerSeason {
     bool IsLastRaceOfWeekend() const;
 };
 
-[[nodiscard]] int GetSeasonRaceCount();  // of the season that the mod is loaded with
+[[nodiscard]] int GetSeasonRaceCount();  // in the season with which the mod is loaded

@@ -59,7 +59,7 @@ void ListSeasonKeys(auto& season, auto& line) {
     line("PlayerVehicleID", season.PlayerVehicleID);
 }
 
-// With the results of so many races.
+// `races` is the number of races whose results are listed.
 void ListDriverKeys(auto& record, size_t races, auto& line) {
     line("Name", record.Name);
     line("VehFile", record.VehFile);
@@ -144,7 +144,8 @@ void CareerSeason::Write(SmartFile& file) const {
 
 bool CareerSeason::Read(CareerReader& reader) {
     bool hasLines = false;
-    settings.Take(playerFile->mode[championshipMode], SeasonSettings::current);  // for what the file lacks
+    // Settings that the file lacks keep these values.
+    settings.Take(playerFile->mode[championshipMode], SeasonSettings::current);
     for (; reader.NextLine(); hasLines = true) {
         if (reader.IsHeader("[PLAYER]")) {
             player.Read(reader);

@@ -65,7 +65,7 @@ bool CareerVehicle::HasPackageInstalled(const UpgradeClass& package) const {
     });
 }
 
-// Only the levels that will be bought are priced.
+// The price of all levels that the player would have to buy for the package.
 int32_t CareerVehicle::GetPackagePrice(const UpgradeClass& package) const {
     int64_t price = 0;
     for (const UpgradeType& type : GetUpgradeTypes()) {

@@ -1,4 +1,4 @@
-// Numbers and seasons in the mod's definition.
+// Reads numbers and the list of seasons from the mod's definition.
 #pragma once
 
 #include <cstdint>
@@ -8,13 +8,15 @@
 
 class KeyValueNode;
 
-// The fall-back stands for a missing node and for a value that is not finite.
+// Gives the fallback when there is no node, or when its value is not finite.
 [[nodiscard]] float GetNodeNumber(const KeyValueNode* node, float fallback);
-[[nodiscard]] float GetSeasonNumber(std::string_view key, float fallback);  // by `FindSeasonKey`
+// The number of the node that `FindSeasonKey` finds for the key; the fallback when there is none or it is not
+// finite.
+[[nodiscard]] float GetSeasonNumber(std::string_view key, float fallback);
 
-// What it takes to enter a season.
+// A season that the player may enter, and what that takes.
 struct SeasonOffer {
     std::string name, fullName, vehicleFilter;
     int32_t minExperience = 0, entryFee = 0;
 };
-[[nodiscard]] std::vector<SeasonOffer> ListSeasonOffers();  // of the loaded mod, in its order
+[[nodiscard]] std::vector<SeasonOffer> ListSeasonOffers();  // the seasons of the loaded mod, in its order

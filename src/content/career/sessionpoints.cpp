@@ -20,7 +20,7 @@ float GetExtraPoints(std::string_view key) {
     return GetNodeNumber(extras ? extras->Find(key) : nullptr, 0);
 }
 
-// A race of the weekend may have a table of its own.
+// The points for a place. Each race of a weekend may have a table of its own, else they share one.
 float GetTablePoints(int place) {
     const std::string key = "SeasonScoringInfo";
     const KeyValueNode* table = FindSeasonKey(key + std::string(Game::GetSessionKey(game->GetSession())));
@@ -34,7 +34,7 @@ int CountLapsLed(const VehicleSlot& slot) {
                                   &LapRecord::place));
 }
 
-// Of equals the first in the field.
+// Whether nobody has led more laps. Of several drivers with equally many, only the first in the field counts.
 bool HasLedMostLaps(const VehicleSlot& slot) {
     const auto field = field::Slots();
     return CountLapsLed(slot) > 0 && &*std::ranges::max_element(field, {}, CountLapsLed) == &slot;
@@ -67,8 +67,9 @@ float ScoringPoints(const VehicleSlot& slot, int classPlace) {
 
 int GetMinimumLaps(const VehicleSlot& slot) {
     constexpr float usualPercentage = 60;
-    constexpr float alike =
-        0.95f;  // fuel and wear tell equal cars apart, and each program knows them differently
+    // Cars whose performance differs less count as equal: fuel and wear change it, and in a network game they
+    // are known only roughly.
+    constexpr float alike = 0.95f;
     const VehicleSlot& leader = steward->GetLeader();
     float laps = float(leader.scoring->laps) * GetSeasonNumber("Min Lap Percentage", usualPercentage) / 100;
     if (GetPerformance(leader) * alike > GetPerformance(slot))

@@ -1,16 +1,17 @@
-// What the drivers of the current session score, and what they weigh as opponents.
+// The points that the drivers score in the current session, and how strong they are as opponents.
 #pragma once
 
 class VehicleSlot;
 
-// For that place in its class, or for its place overall.
+// Points for the given place in the driver's class, or without it for his place overall.
 [[nodiscard]] float ScoringPoints(const VehicleSlot& slot, int classPlace = -1);
-[[nodiscard]] int GetMinimumLaps(const VehicleSlot& slot);  // to score for a place in a race
-// 1 for a person, or an AI driver at full strength, in a vehicle like the player's.
+// Fewer laps than this score no points for a place in a race.
+[[nodiscard]] int GetMinimumLaps(const VehicleSlot& slot);
+// 1 for a person, or for an AI driver at full strength, if his vehicle is as good as the player's.
 [[nodiscard]] float OpponentStrength(const VehicleSlot& slot);
 
-// A replay, or the race that the program drives by itself while nobody is there.
+// True in a replay, and in a race that the program drives by itself while nobody is there.
 [[nodiscard]] bool IsShow();
-[[nodiscard]] const VehicleSlot* GetCountedPlayer();  // none in a show
-// Leaving the race from the first place is no win.
+[[nodiscard]] const VehicleSlot* GetCountedPlayer();  // null while `IsShow` is true
+// A player who leads the race but leaves it before the end has not won.
 [[nodiscard]] bool HasWon(const VehicleSlot& player);

@@ -14,9 +14,9 @@
 
 namespace {
 
-constexpr int32_t lapsOfRun = 3;  // outside races: out, timed, in
-// Of the estimated lap: nobody brakes as late as it does. Measured in driven sessions on both of the
-// example's tracks, at all strengths.
+constexpr int32_t lapsOfRun = 3;  // outside races a run has three laps: out, timed, in
+// How much longer a driven lap takes than the estimate, which assumes later braking than any driver manages.
+// Measured in driven sessions on both of the example's tracks, at all strengths.
 constexpr float drivenShare = 1.033f;
 constexpr float dayForm = 0.01f;  // spread of a driver's lap times from one session to another
 
@@ -42,7 +42,8 @@ void Retire(VehicleSlot& slot, int32_t reason) {
 
 bool IsScored(const VehicleSlot& slot) { return slot.scoring->serverScored && slot.inSession; }
 
-// When it has come to its last lap's end, with the penalties that a finish has cost.
+// When the driver crossed the line for the last time. For a driver who has finished, that includes his time
+// penalties.
 float GetLastCrossing(const VehicleScoring& score) {
     return score.finishStatus == finishedVehicle ? steward->times.phaseStart + score.finishTime
                                                  : float(score.lapStart);
@@ -57,13 +58,13 @@ bool Beats(const VehicleSlot& slot, const VehicleSlot& rival) {
     return own.bestLap > 0 && (other.bestLap <= 0 || other.bestLap > own.bestLap);
 }
 
-// The slot's lap ends at that moment of the session.
+// Records that the slot's lap ends at that moment of the session.
 void CrossLine(VehicleScoring& score, float moment) {
     score.lapStart = std::max(0.f, moment);
     score.finishTime = moment - steward->times.phaseStart;
 }
 
-// s that a stop for fuel takes longer than the road beside the pits.
+// How much longer, in s, a stop for fuel takes than driving past the pits.
 float EstimateStopTime(float pace) {
     constexpr float service = 13;
     float lane = 0;  // m
@@ -77,9 +78,9 @@ float EstimateStopTime(float pace) {
 SessionSimulation::SessionSimulation(float sessionEnd) : time(field::Now()), endTime(sessionEnd) {
     const int32_t rate = playerFile->Current().failureRate;
     failuresOn = rate == normalFailures || rate == timeScaledFailures;
-    // The chances are those of a whole race.
+    // Normal failures are as frequent for each lap as in a race of full length, so a shorter race has fewer.
     if (rate == normalFailures && game->IsRaceSession()) failureFactor = 1 / steward->rules.raceTimeScale;
-    // A race without any limit must end as well.
+    // Even a race that has no limit must end here.
     lapLimit = std::min(steward->lapLimit, int32_t(LapRecord::mostKept));
     for (const VehicleSlot& slot : field::Slots()) {
         Lap& lap = laps[size_t(slot.index)];
@@ -94,22 +95,25 @@ bool SessionSimulation::IsEligible(const VehicleSlot& slot) const {
     const Lap& lap = laps[size_t(slot.index)];
     if (slot.IsPlayer() || !slot.inSession || !score.IsRunning() || lap.expected <= 0) return false;
     if (game->IsRaceSession()) return true;
-    const bool endsInTime = endTime <= 0 || lap.end - lap.time < endTime;  // or it would not begin
+    // A run that would end too late is not begun.
+    const bool endsInTime = endTime <= 0 || lap.end - lap.time < endTime;
     if (!endsInTime) return false;
-    // Who was on his way when the session was skipped gets his time all the same.
+    // A driver who was on his way when the rest of the session was skipped still gets a lap time.
     if (IsQualifyingSession() && score.bestLap <= 0) return score.laps < lapLimit;
     return score.laps <= lapLimit - lapsOfRun &&
            (IsQualifyingSession() || score.laps <= slot.aiDriver->GetPlannedPitLap());
 }
 
 void SessionSimulation::BeginLap(const VehicleSlot& slot, Lap& lap, float moment) {
-    lap.time = std::max(DrawLapTime(slot, lap.expected), 1.f);  // or a damaged path would hold the menus up
+    // At least 1 s, since a damaged path file could otherwise keep the menus waiting.
+    lap.time = std::max(DrawLapTime(slot, lap.expected), 1.f);
     const bool race = game->IsRaceSession();
     lap.end = moment + (race ? 0 : lap.time) + lap.time;
     lap.crossings = race ? 1 : lapsOfRun;
 }
 
-// Who is on his way out, or on his timed lap, has a part of the run behind him.
+// Goes on with the run that a driver has begun. On his way out of the pits, or on his timed lap, he has a
+// part of it behind him already.
 void SessionSimulation::GoOnWithRun(const VehicleSlot& slot, Lap& lap) {
     BeginLap(slot, lap, time);
     const VehicleScoring& score = *slot.scoring;
@@ -120,7 +124,7 @@ void SessionSimulation::GoOnWithRun(const VehicleSlot& slot, Lap& lap) {
     --lap.crossings;
 }
 
-// The lap that it is on has begun with what it has driven of it.
+// Goes on with the lap that a driver is on in a race. He has a part of it behind him already.
 void SessionSimulation::GoOnFromHere(const VehicleSlot& slot, Lap& lap) {
     constexpr float placeGap = 0.3f;  // s from one place of the grid to the next once the field is under way
     BeginLap(slot, lap, time);
@@ -164,7 +168,7 @@ void SessionSimulation::EndLap(VehicleSlot& slot) {
     if (game->IsRaceSession()) StopForFuel(slot, lap);
 }
 
-// When the tank would not bring it round another time.
+// Lets the driver stop for fuel when the tank would not last for another lap.
 void SessionSimulation::StopForFuel(VehicleSlot& slot, Lap& lap) const {
     const float perLap = slot.aiDriver->plan.fuelPerLap;
     lap.fuel -= perLap;
@@ -181,7 +185,8 @@ void SessionSimulation::StopForFuel(VehicleSlot& slot, Lap& lap) const {
     lap.end += stopTime;
 }
 
-// The flag is out for all once the first has finished, by his laps or, when the time is up, as the leader.
+// Whether the driver's race ends as he crosses the line. The first to finish is the one who has run all laps
+// or, when the time is up, the leader. After him, everybody finishes at the line.
 bool SessionSimulation::IsAtFlag(const VehicleSlot& slot, float moment) const {
     if (!game->IsRaceSession()) return false;
     const auto hasFinished = [](const VehicleSlot& other) {
@@ -195,7 +200,7 @@ bool SessionSimulation::IsAtFlag(const VehicleSlot& slot, float moment) const {
 }
 
 float SessionSimulation::DrawLapTime(const VehicleSlot& slot, float expectedLapTime) {
-    constexpr float greatestLoss = 0.04f;  // of the lap time
+    constexpr float greatestLoss = 0.04f;  // as a share of the lap time
     const float mistakes = float(RunTimeRandom() % 40 - 1) * 0.01f;
     const float weakness = std::pow(std::clamp(1 - slot.aiDriver->talent.speed + mistakes, 0.f, 1.f), 1.334f);
     const float luck = 0.5f + float(RunTimeRandom() % 50) * 0.01f;

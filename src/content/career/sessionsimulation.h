@@ -1,6 +1,6 @@
-// The rest of a session without driving it: each AI driver goes on from where he is, with laps drawn by lot
-// around the time that he takes for one at his pace, with stops for fuel, accidents and failures. The
-// simulation thread must be held meanwhile.
+// Works out the rest of a session without driving it. Each AI driver goes on from where he is. His lap times
+// are drawn at random around the time that he would need for a lap, and he may stop for fuel, have an
+// accident or retire with a failure. The simulation thread must be held meanwhile.
 #pragma once
 
 #include <array>
@@ -12,8 +12,8 @@ class SessionSimulation {
   public:
     static constexpr float stepLength = 45;  // s
 
-    explicit SessionSimulation(float sessionEnd);  // in simulation time
-    [[nodiscard]] bool Step();                     // true while another one is needed
+    explicit SessionSimulation(float sessionEnd);  // `sessionEnd` is in simulation time
+    [[nodiscard]] bool Step();                     // true while another step is needed
 
     enum Incident { none, accident, failure };
     static float DrawLapTime(const VehicleSlot& slot, float expectedLapTime);
@@ -21,11 +21,13 @@ class SessionSimulation {
 
   private:
     struct Lap {
-        float expected = -1;  // s; not above 0: the slot takes no part
-        float time = 0;       // s that this one takes; outside races the timed one of a run
+        float expected = -1;  // s; 0 or less: the slot takes no part
+        float time = 0;       // s that this lap takes; outside races, the timed lap of a run
         float end = 0;        // s of simulation time
-        float fuel = 0;       // l, at its beginning; in races only
-        int32_t crossings = 1;  // of the finish line that it adds, outside races with the ways out and in
+        float fuel = 0;       // l at the start of the lap; in races only
+        // How often the driver crosses the finish line; outside races more than once, since a run also has a
+        // lap out of the pits and one back.
+        int32_t crossings = 1;
     };
 
     void BeginLap(const VehicleSlot& slot, Lap& lap, float moment);

@@ -1,4 +1,4 @@
-// The lists of content: what they share, then each of them.
+// The code that all lists of content share, then the list of each kind.
 #include "content/catalogue/contentlists.h"
 
 #include "content/career/career.h"
@@ -22,7 +22,7 @@ uint32_t PlayerVehicleFlags(bool profileFilter) {
     return List::excludeAIOnly | List::excludePaceCar | (profileFilter ? 0u : uint32_t(List::skipUnlockTest));
 }
 
-// In the shared list.
+// The first vehicle of the team in the shared vehicle list.
 const VehicleEntry* FindFirstOfTeam(std::string_view team, bool onlyDrivable = false) {
     for (int i = 0; const VehicleEntry* vehicle = filteredVehicles.GetEntry(i); ++i)
         if (TextEqualNoCase(vehicle->team, team) &&
@@ -70,7 +70,7 @@ void ModManager::List() {
     std::vector<Entry> mods;
     for (const std::string& file : scan) {
         KeyValueTree definition;
-        (void)definition.ReadFile(folder + file);  // an unreadable one has no name
+        (void)definition.ReadFile(folder + file);  // a file that cannot be read gives no name
         std::string name(StripExtension(GetPathFileName(file)));
         for (const char* key : {"Game Name", "Mod Name"})
             if (const auto given = definition.root.GetValue(key); given && !given->empty()) name = *given;
@@ -82,7 +82,7 @@ void ModManager::List() {
 bool ModManager::SelectMod(int i, bool load) {
     if (!Has(i)) return false;
     current = i;
-    const std::string file = GetEntry(i).file;  // loading lists the mods anew
+    const std::string file = GetEntry(i).file;  // a copy, since loading a mod fills this list anew
     return load && game->LoadMod(file);
 }
 

@@ -8,7 +8,7 @@
 
 struct VehicleEntry;
 
-// Named entries, one of them current, and the order in which a menu shows those that it may show.
+// Named entries, of which one is current. `listed` holds those that a menu may show, in its order.
 class GenericManager {
   public:
     virtual ~GenericManager() = default;
@@ -17,20 +17,20 @@ class GenericManager {
 
     int GetCount() const { return int(entries.size()); }
     int GetListedCount() const { return int(listed.size()); }
-    // Each gives the empty text outside its list.
+    // Names and texts are empty for an index outside the list.
     const std::string& GetName(int i) const { return GetEntry(i).name; }
     const std::string& GetText(int i) const { return GetEntry(i).text; }
     const std::string& GetListedName(int position) const;
 
     virtual bool Select(int i);                // an index outside the list changes nothing
-    void SelectByName(std::string_view name);  // the first entry for an unknown one
+    void SelectByName(std::string_view name);  // an unknown name selects the first entry
 
   protected:
     struct Entry {
         std::string name, text, file;
     };
     std::vector<Entry> entries;
-    std::vector<int> listed;  // indices of entries
+    std::vector<int> listed;  // indices into `entries`
 
     bool Has(int i) const { return i >= 0 && i < GetCount(); }
     const Entry& GetEntry(int i) const;
@@ -40,39 +40,39 @@ class GenericManager {
 class ModManager : public GenericManager {
   public:
     void List();
-    // Each makes the mod current; true when it was asked to load it and has.
+    // Makes the mod current, and loads it if `load` is set. True only when it was loaded.
     bool SelectMod(int i, bool load);
-    bool FindModFile(std::string_view fileName, bool load);
-    // Files are paths below the mods folder.
+    bool FindModFile(std::string_view fileName, bool load);  // `SelectMod` for the mod with that file
+    // `fileName` is a path below the mods folder.
     std::optional<std::string> GetModNameForFile(std::string_view fileName) const;
     std::optional<std::string> GetModFile(int i) const;
 };
 
-// Its texts are the descriptions of each team's vehicles, and `current` is a listed position. With
-// `profileFilter` only what the player may drive counts.
+// The teams; the text of each lists the descriptions of its vehicles. `current` is a position among the
+// listed teams. With `profileFilter`, only vehicles that the player may drive count.
 class TeamManager : public GenericManager {
   public:
     void List();
-    void Rebuild(bool profileFilter);  // which teams are listed
-    // Gives the player the team's first vehicle and leaves its vehicles in the shared list; gives their
-    // number.
+    void Rebuild(bool profileFilter);  // finds out anew which teams are listed
+    // Gives the player the team's first vehicle, and fills the shared vehicle list with those of the team.
+    // Gives their number.
     int SelectTeam(std::optional<std::string_view> team, bool profileFilter);
     bool SelectTeamAt(int position, bool profileFilter);
-    bool SelectByName(std::string_view team, bool profileFilter);  // false when it is not listed
+    bool SelectByName(std::string_view team, bool profileFilter);  // false when the team is not listed
     const VehicleEntry* FindVehicleOfTeam(int position) const;
 };
 
 class HelmetManager : public GenericManager {
   public:
     void List();
-    bool Select(int i) override;                              // also in the profile
-    std::string FindHelmetFile(std::string_view name) const;  // empty for an unknown one
+    bool Select(int i) override;                              // also stores the choice in the profile
+    std::string FindHelmetFile(std::string_view name) const;  // empty for an unknown name
 };
 
 class NationalityManager : public GenericManager {
   public:
     void List();
-    bool Select(int i) override;  // also in the profile
+    bool Select(int i) override;  // also stores the choice in the profile
 };
 
 inline ModManager modManager;

@@ -23,7 +23,7 @@ void FilteredTrackList::SetPosition(int newPosition) {
 
 int BuildFilteredTrackList(FilteredTrackList& list, std::string_view filter,
                            std::optional<std::string_view> venue) {
-    FilteredTrackList built;  // the filter may be the list's own
+    FilteredTrackList built;  // built apart from `list`, because `filter` may point into that
     built.filterText = filter;
     for (int i = 0; const TrackEntry* track = GetTrackEntry(i); ++i) {
         std::string properties = GetTrackProperty("Filter Properties", track->name).value_or("");

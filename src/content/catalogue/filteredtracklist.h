@@ -13,18 +13,19 @@ struct FilteredTrackList {
     struct Item {
         int trackIndex = 0;
         std::string filterProperties;
-        int32_t sceneOrder = 0;  // its place in the mod's "SceneOrder"; the largest value when it has none
+        // The track's place in the mod's "SceneOrder"; the largest value when it has none.
+        int32_t sceneOrder = 0;
     };
     std::string filterText;
     std::vector<Item> items;
     int position = 0;
 
     int GetCount() const { return int(items.size()); }
-    void SetPosition(int newPosition);  // nothing outside the list
+    void SetPosition(int newPosition);  // does nothing for a position outside the list
 };
 
-// Gives the number of tracks. One without "Filter Properties" is never listed.
+// Fills the list and gives the number of its tracks. A track without "Filter Properties" is never listed.
 int BuildFilteredTrackList(FilteredTrackList& list, std::string_view filter,
                            std::optional<std::string_view> venue = {});
-// Moves the list's position there; none outside the list.
+// Moves the list to that position. Null for a position outside the list.
 const TrackEntry* GetFilteredTrackEntry(FilteredTrackList& list, int position);

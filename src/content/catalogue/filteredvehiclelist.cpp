@@ -9,7 +9,8 @@
 
 namespace {
 
-// By category; a class that is named like its category leads it.
+// The classes of the vehicles, sorted by category. In each category, a class that has the category's name
+// comes first.
 std::vector<std::string> ListClasses(std::span<const VehicleEntry* const> vehicles) {
     struct Class {
         std::string word, category;
@@ -66,7 +67,7 @@ int FilteredVehicleList::Build(std::string_view filter, uint32_t flags,
     const bool asksCareer = !(flags & (excludeNoAI | skipUnlockTest));
 
     listed.clear();
-    // Backwards: of equal descriptions the later candidate is listed first.
+    // Goes backwards, so that of vehicles with the same description the later candidate is listed first.
     for (int i = int(candidates.size()) - 1; i >= 0; --i) {
         const VehicleEntry& vehicle = *candidates[size_t(i)];
         if (!ParseFilterExpression(vehicle.GetClassText(), expression)) continue;

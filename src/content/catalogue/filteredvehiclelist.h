@@ -13,27 +13,28 @@ struct VehicleEntry;
 class FilteredVehicleList {
   public:
     enum Flags : uint32_t {
-        excludeNoAI = 1,  // also skips the career's test
+        excludeNoAI = 1,  // for opponents: the career is not asked whether it may drive the vehicle
         excludeAIOnly = 2,
         skipUnlockTest = 4,
         excludePaceCar = 64,
     };
 
     std::vector<const VehicleEntry*> candidates;
-    std::vector<std::string> classNames;  // of the candidates, by category
-    std::vector<int32_t> classFlags;      // of each: 0 or the `FilterMode` that the filter gives it
+    std::vector<std::string> classNames;  // of the candidates, sorted by category
+    std::vector<int32_t> classFlags;      // for each class: 0, or the `FilterMode` that the filter gives it
     std::string allClassesExpression;
-    std::string filterText;  // of the last build
+    std::string filterText;  // the filter of the last build
     int position = 0;
 
-    // Gives the number of listed vehicles; the position stays.
+    // Fills the list and gives the number of its vehicles. `position` stays.
     int Build(std::string_view filter, uint32_t flags, std::optional<std::string_view> team = {});
     int GetCount() const { return int(listed.size()); }
-    const VehicleEntry* GetEntry(int i) const;                 // none outside the list
-    int GetIndexAt(int i) const { return listed[size_t(i)]; }  // among the candidates
-    int SetPosition(int i);                                    // nothing outside the list
-    int GetCatalogueIndex(int i);                              // and moves there; 0 outside the list
-    // Moves to the vehicle. False when it is not listed: the first one is then the player's.
+    const VehicleEntry* GetEntry(int i) const;                 // null outside the list
+    int GetIndexAt(int i) const { return listed[size_t(i)]; }  // the vehicle's index among the candidates
+    int SetPosition(int i);                                    // does nothing for an index outside the list
+    int GetCatalogueIndex(int i);                              // also moves there; 0 outside the list
+    // Moves to the vehicle. When it is not listed, gives the player the first vehicle of the list instead,
+    // and returns false.
     bool SelectByFile(std::string_view path);
 
   private:
@@ -46,6 +47,6 @@ inline FilteredVehicleList filteredVehicles;
 // Starts the list anew with these candidates, or with the whole catalogue.
 void SelectVehiclesByFilter(FilteredVehicleList& list, std::span<const VehicleEntry* const> candidates);
 void SelectVehiclesByFilter(FilteredVehicleList& list);
-// Somebody else drives it in a network game that allows no copies.
+// Whether another player drives the vehicle in a network game where each may be driven only once.
 [[nodiscard]] bool IsTakenByAnother(std::string_view vehicleFile);
-void RefreshVehicleFilter();  // the class flags of the shared list
+void RefreshVehicleFilter();  // finds the class flags of the shared list anew

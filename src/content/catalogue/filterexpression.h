@@ -1,5 +1,5 @@
-// Filter expressions over class words: "GT|CUP" any of them, "&GT WET" all of them, "*!NO_AI" everything but
-// one.
+// Filter expressions over class words: "GT|CUP" passes either word, "&GT WET" needs both, and "*!NO_AI"
+// passes everything without that word.
 #pragma once
 
 #include <cstdint>
@@ -15,12 +15,12 @@ struct FilterWord {
     FilterMode mode;
 };
 
-// A mode holds for all words until another one is named.
+// A mode such as "|" also holds for the words that follow, until another mode is given.
 [[nodiscard]] std::vector<FilterWord> SplitFilterExpression(std::string_view expression);
-// The words at blanks, commas, tabs and line feeds.
+// Splits at blanks, commas, tabs and line feeds.
 [[nodiscard]] std::vector<std::string_view> SplitClassWords(std::string_view words);
 // True when the words (a vehicle's classes, a track's properties) pass the expression.
 [[nodiscard]] bool ParseFilterExpression(std::string_view words, std::string_view expression);
-// For each name the `FilterMode` in which the expression has it last, or 0.
+// For each name, the `FilterMode` that it has where it last stands in the expression, or 0.
 [[nodiscard]] std::vector<int32_t> MarkFilterWords(std::string_view expression,
                                                    std::span<const std::string> names);

@@ -16,7 +16,7 @@
 namespace {
 
 constexpr std::string_view allTracksKey = "SeasonRaces";
-constexpr int longestFileName = 35;  // it has to fit into replays and network messages
+constexpr int longestFileName = 35;  // the name has to fit into replays and network messages
 
 std::vector<TrackEntry> tracks;
 int currentTrack = 0;
@@ -106,7 +106,7 @@ void SortTracks() {
     SelectTrackByName(playerFile->sceneDescription.current);
 }
 
-// Of the series and its seasons, each once.
+// Reports the tracks that the series and its seasons name but that do not exist, each of them once.
 void ReportMissingScenes(const KeyValueNode& series, std::set<std::string, LessNoCase>& told) {
     for (const auto& child : series.children) {
         if (TextEqualNoCase(child->name, "Season")) ReportMissingScenes(*child, told);
@@ -151,7 +151,8 @@ const TrackEntry* GetTrackEntry(int i) {
 
 int FindTrackIndexByFile(std::string_view path) {
     const std::string_view fileName = GetPathFileName(path);
-    const int found = FindIndexByName(fileName);  // without an extension a name may still have a dot
+    // Looks for the whole name first: what follows a dot may be a part of the name, not an extension.
+    const int found = FindIndexByName(fileName);
     return found >= 0 ? found : FindIndexByName(StripExtension(fileName));
 }
 const TrackEntry* FindTrackEntryByFile(std::string_view path) {
@@ -193,7 +194,7 @@ std::string GetTrackName() {
 std::string GetVenueName() { return GetTrackProperty("VenueName").value_or(""); }
 
 int32_t GetTrackChecksum(std::string_view path) {
-    constexpr uint32_t seedA = 0x7261636B, seedB = 0x2E676462;  // for track databases alone
+    constexpr uint32_t seedA = 0x7261636B, seedB = 0x2E676462;  // these are used for track databases only
     const auto sum = ComputeFileChecksum(std::string(StripExtension(path)) + ".gdb", seedA, seedB);
     return sum ? int32_t(sum->whole) : -1;
 }

@@ -14,29 +14,29 @@ class KeyValueNode;
 class PlayerFile;
 
 struct TrackEntry {
-    std::string path;  // of the scene file, without its extension
+    std::string path;  // the scene file's path, without its extension
     std::string name;
     std::string venue;
-    std::string archive;  // the one that holds the database
+    std::string archive;  // the archive in which the database lies
     int32_t checksum = -1;
     std::vector<UpgradeConfig> vehicleConfigs;
 };
 
 void BuildTrackCatalogue();
 
-// --- finding: none or -1 when there is no such track ---
+// --- finding: null or -1 when there is no such track ---
 [[nodiscard]] int GetTrackCount();
 const TrackEntry* GetCurrentTrackEntry();
 const TrackEntry* GetTrackEntry(int i);
-[[nodiscard]] int FindTrackIndexByFile(std::string_view path);  // folder and extension do not count
+[[nodiscard]] int FindTrackIndexByFile(std::string_view path);  // the folder and the extension are ignored
 const TrackEntry* FindTrackEntryByFile(std::string_view path);
 [[nodiscard]] bool IsTrackName(std::string_view name);
 
-// --- selecting: without such a track the current one stays ---
+// --- selecting: an unknown track leaves the current one selected ---
 void SetCurrentTrackIndex(int i);
 void SelectTrackByName(std::string_view name);
 void SelectTrackByFile(std::string_view path);
-// Stores the current track's files in the profile; nothing without one.
+// Stores the current track's files in the profile. Does nothing when there is no current track.
 void SetCurrentTrackFiles(PlayerFile& profile);
 
 // --- properties: of the named track, or without a name of the current one ---
@@ -44,8 +44,9 @@ void SetCurrentTrackFiles(PlayerFile& profile);
 [[nodiscard]] std::optional<std::string> GetTrackProperty(std::string_view key,
                                                           std::string_view trackName = {});
 [[nodiscard]] std::string GetEventName();
-[[nodiscard]] std::string GetTrackName();  // without one, that of its file
+[[nodiscard]] std::string GetTrackName();  // the current track's; without a name, that of its file
 [[nodiscard]] std::string GetVenueName();
 
-// Of the database beside the path; tells whether two installations hold the same. -1 without one.
+// The checksum of the track database that belongs to the path. Two installations with the same checksum have
+// the same track. -1 when there is no database.
 [[nodiscard]] int32_t GetTrackChecksum(std::string_view path);

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int longestFileName = 23;  // it has to fit into replays and network messages
+constexpr int longestFileName = 23;  // the name has to fit into replays and network messages
 
 using Entries = std::vector<std::unique_ptr<VehicleEntry>>;
 Entries vehicles;
@@ -30,10 +30,10 @@ int FindIndexByFileName(std::string_view name) {
     return found == vehicles.end() ? -1 : int(found - vehicles.begin());
 }
 
-// The safety car belongs to every mod and is no car to race in.
+// Every mod has pace cars such as the safety car, but nobody races in them.
 bool IsPaceCar(const VehicleEntry& entry) { return ParseFilterExpression(entry.classes, "PACECAR"); }
 
-// Where nothing better was chosen. -1 without any car to drive.
+// The vehicle to use when none was chosen; -1 when there is none to race in.
 int FindFallback() {
     const auto found = std::ranges::find_if(vehicles, [](const auto& entry) { return !IsPaceCar(*entry); });
     return found == vehicles.end() ? -1 : int(found - vehicles.begin());
@@ -41,14 +41,15 @@ int FindFallback() {
 
 // --- building -------------------------------------------------------------------------------------
 
-// Pace cars always pass.
+// The mod's vehicle filter, which pace cars always pass.
 std::string GetModFilter() {
     const auto filter = contentSettings.root.GetValue("Vehicle Filter");
     return filter ? std::string(*filter) + "|PACECAR" : "*";
 }
 
-// Those with cars or archives in them, the vehicles folder itself last. A folder comes before those in it, so
-// that an old copy further down does not replace a car. Hidden folders hold what was thrown away.
+// The folders with cars or archives in them. A folder comes before its sub-folders, so that an old copy
+// further down does not replace a car. Only the vehicles folder itself comes last. Hidden folders are left
+// out: they hold deleted files.
 std::vector<std::string> ListVehicleFolders() {
     const std::string root = MakePath(Folder::vehicles);
     DirectoryScan scan;
@@ -90,7 +91,7 @@ void AddVehicle(const std::string& path, std::string_view filter, Entries& old) 
     auto entry = std::make_unique<VehicleEntry>();
     entry->file = path;
     if (ReadVehicleFile(*entry, filter, vehicles) != 0) {
-        // The cars of the other mods are no cause for a warning.
+        // A car that belongs to another mod is no reason for a warning.
         const bool ofAnotherMod = !entry->classes.empty() && !ParseFilterExpression(entry->classes, filter);
         TRACE(ofAnotherMod ? 4 : 1, "Did not add vehicle %s (either because it did not pass filter or error)",
               path.c_str());
@@ -102,7 +103,8 @@ void AddVehicle(const std::string& path, std::string_view filter, Entries& old) 
     vehicles.push_back(std::move(entry));
 }
 
-// Each with the archives open that it will drive with: its folder's and those above.
+// Reads the vehicles of each folder while the same archives are open as when they are driven: those of the
+// folder and of its parents.
 void ScanVehicles(Entries& old) {
     const std::string filter = GetModFilter();
     for (const std::string& folder : ListVehicleFolders()) {
@@ -110,7 +112,8 @@ void ScanVehicles(Entries& old) {
         DirectoryScan scan;
         scan.Scan("*.veh", folder);
         for (const std::string& found : scan) {
-            // The folder as it is spelt: there may be another one that differs from it in letter case alone.
+            // The folder's name keeps its letter case: another folder may differ from it in letter case
+            // alone.
             const std::string path = std::string(StripToFolder(found)) + UpperCase(GetPathFileName(found));
             if (IsUsableVehicleName(found)) AddVehicle(path, filter, old);
         }
@@ -125,7 +128,7 @@ void SortByCategory() {
         std::iter_swap(place, std::min_element(place, vehicles.end(), before));
 }
 
-// Slots follow the entries that were kept to their new places.
+// Gives each entry its new index. Slots whose vehicle was kept get its new index too.
 void Renumber() {
     std::map<int, int> newIndices;
     for (int i = 0; const auto& entry : vehicles) {
@@ -177,7 +180,8 @@ VehicleCameras* GetVehicleCameras(int index) {
 }
 const VehicleEntry* GetCurrentVehicleEntry() { return GetVehicleEntry(currentVehicle); }
 
-// Profiles, careers and seasons keep whole paths, and may come from where the content lay elsewhere.
+// Looks for the whole path first, then for the file name alone: profiles, careers and seasons store whole
+// paths, and may come from an installation that has its content elsewhere.
 int FindVehicleIndex(std::string_view file) {
     const auto found = indexByPath.find(file);
     return found != indexByPath.end() ? found->second : FindIndexByFileName(GetPathFileName(file));

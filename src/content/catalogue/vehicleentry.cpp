@@ -21,7 +21,7 @@ namespace {
 
 // --- the vehicle file's lines ---------------------------------------------------------------------
 
-// What is looked for once all lines have been read.
+// The file names that the vehicle file gives. The files are looked for when all its lines have been read.
 struct NamedFiles {
     std::string physics, headPhysics, sounds, graphics, spinner, upgrades, cockpit, cameras, aiUpgradeClass;
 };
@@ -97,7 +97,7 @@ void ReadTrackLivery(VehicleEntry& entry, const std::string& text) {
         {std::string(TrimBlanks(view.substr(0, comma))), std::string(TrimBlanks(view.substr(comma + 1)))});
 }
 
-// False when nobody knows the line's key.
+// False when the line's key is unknown.
 bool ReadLine(const ConfigLine& line, VehicleEntry& entry, NamedFiles& files) {
     if (ReadTexts(line, fileKeys, files)) return true;
     if (ReadTexts(line, textKeys, entry)) {
@@ -181,7 +181,7 @@ struct Reference {
     const char* extension;
 };
 
-// Looks for every file that the lines of a file name; the first missing one ends it.
+// Looks for every file that the lines of a file name, and stops at the first that is missing.
 bool CheckReferences(const std::string& fileName, std::span<const Reference> references) {
     const std::unique_ptr<MasFile> file = MasOpenFile(fileName);
     if (!file) {
@@ -216,7 +216,7 @@ const VehicleEntry* FindSharing(VehicleEntries catalogued, std::string VehicleEn
 
 // --- cameras, skins, upgrades ---------------------------------------------------------------------
 
-// What is added for a display of three screens.
+// Adds the cameras that are used only with three screens.
 void AddSideViewCameras(VehicleEntry& entry) {
     VehicleCameras added;
     if (!added.ReadFile(FindContentFile(entry.GetFolder(), "spec_cams", ".CAM"))) return;
@@ -232,7 +232,7 @@ bool LoadVehicleCameras(VehicleEntry& entry, VehicleEntries catalogued) {
         entry.cameras.sideViewCount = 0;
         return true;
     }
-    // What all vehicles have stands in for the cameras that the vehicle's own file leaves out.
+    // Cameras that the vehicle's own file leaves out are taken from a file that all vehicles share.
     VehicleCameras cameras;
     cameras.ReadFile(MakePath(Folder::vehicles, "default.cam"));
     cameras.further.clear();
@@ -256,7 +256,7 @@ void TakeUpgrades(VehicleEntry& entry, const std::string& aiClass) {
     if (entry.unlockExperience == -1) entry.unlockExperience = entry.upgrades->UnlockExperience;
 }
 
-// --- finding them ---------------------------------------------------------------------------------
+// --- finding the files ----------------------------------------------------------------------------
 
 bool FindPhysics(VehicleEntry& entry, const NamedFiles& files, VehicleEntries catalogued) {
     entry.physicsFile = FindContentFile(entry.GetFolder(), files.physics, ".HDV");
@@ -277,7 +277,7 @@ bool FindCameras(VehicleEntry& entry, const NamedFiles& files, VehicleEntries ca
     const bool loaded = usable && found && LoadVehicleCameras(entry, catalogued);
     if (vidMan && vidMan->HasSideViews()) AddSideViewCameras(entry);
     MasRemoveSearchPath(vehicles);
-    // Of a car that lacks something else they were not read.
+    // When the vehicle is not usable, a camera file that exists was not read, which needs no report.
     if (!loaded && (usable || !found))
         TRACE(1, "Couldn't find cam file or load cam file %s for vehicle %s", name.c_str(),
               entry.file.c_str());
@@ -323,7 +323,7 @@ int ReadVehicleFile(VehicleEntry& entry, std::string_view filter, VehicleEntries
     entry.archive = MasFindArchiveFor(entry.file);
     LoadVehicleSkins(entry);
 
-    // Every step runs, so that the log names all that is missing.
+    // Every file is looked for even when one is missing, so that the log names all missing ones.
     const std::string_view folder = entry.GetFolder();
     bool usable = FindPhysics(entry, files, catalogued);
     usable = FindCameras(entry, files, catalogued, usable);
@@ -335,7 +335,7 @@ int ReadVehicleFile(VehicleEntry& entry, std::string_view filter, VehicleEntries
     entry.upgradesFile = FindContentFile(folder, files.upgrades, ".INI");
     entry.cockpitFile = FindContentFile(folder, files.cockpit, ".INI");
     const std::string compressed =
-        std::string(StripExtension(entry.defaultLivery)) + ".dds";  // goes before it
+        std::string(StripExtension(entry.defaultLivery)) + ".dds";  // a compressed picture is preferred
     if (!entry.defaultLivery.empty() && FindContentFileQuietly(folder, compressed, "").empty() &&
         FindContentFile(folder, entry.defaultLivery, ".TGA").empty())
         TRACE(1, "The default livery of %s is missing", entry.file.c_str());
