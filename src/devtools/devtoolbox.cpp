@@ -23,7 +23,7 @@ std::string InGroup(std::string_view group) {
 }  // namespace
 
 void DevToolBox::CreateBar() {
-    // Always in one place, whatever other bars are open.
+    // The shared bar always opens in the same place, whatever other bars are open.
     if (!GetBar()) platform::NewToolBar(barName)->Define("", "position='16 16'");
 }
 
@@ -87,7 +87,7 @@ bool DevToolBox::AddCallbackVar(std::string_view name, BarVariable variable, std
 
 bool DevToolBox::AddFlagVar(std::string_view name, int32_t& bits, int32_t mask) {
     if (!GetBar() || checkboxes.size() == mostItems) return true;
-    checkboxes.reserve(mostItems);  // the bar points into them
+    checkboxes.reserve(mostItems);  // the bar points to them: they must not move
     checkboxes.push_back({(bits & mask) != 0, mask, &bits});
     if (AddBoolVar(name, checkboxes.back().on)) return true;
     checkboxes.pop_back();

@@ -22,13 +22,13 @@ class DevToolBox {
     DevToolBox& operator=(const DevToolBox&) = delete;
     ~DevToolBox() { DeleteBar(); }
 
-    static void CreateBar();  // unless it exists
+    static void CreateBar();  // does nothing when the bar exists
     static void DeleteBar();
-    void Reset(std::string_view title = {});  // an empty page
+    void Reset(std::string_view title = {});  // begins an empty page
 
     bool hotKeys = false;  // the first twelve buttons of a page get the keys 1 to 9, 0, - and =
 
-    // The variables must live until the next Reset.
+    // Each function adds a button or a variable to the page. Variables must live until the next `Reset`.
     bool AddItem(std::string_view group, int32_t value, std::string_view label);
     bool AddIntVar(std::string_view name, int32_t& variable, int32_t maximum, std::string_view group = {});
     bool AddFloatVar(std::string_view name, float& variable, float minimum, float maximum, float step,
@@ -39,11 +39,12 @@ class DevToolBox {
     bool AddReadOnlyEnumVar(std::string_view name, const int32_t& variable, std::string_view definition);
     bool AddCallbackVar(std::string_view name, platform::BarVariable variable,
                         std::string_view definition = {});
-    bool AddFlagVar(std::string_view name, int32_t& bits, int32_t mask);  // Poll writes the bits
-    bool Define(std::string_view text);                                   // "/connections close "
+    // `Poll` writes the checkboxes' states into the bits.
+    bool AddFlagVar(std::string_view name, int32_t& bits, int32_t mask);
+    bool Define(std::string_view text);  // for example "/connections close "
 
     [[nodiscard]] static std::optional<platform::Rect> GetPlacement();
-    // The value of the button that was pressed since the last call.
+    // The value of the button that was pressed since the last call, or `nothingPressed`.
     [[nodiscard]] int32_t Poll();
 
   private:

@@ -43,9 +43,9 @@ constexpr Editor editors[] = {
     {PuppetMaster::sound, "Enter Sound Editor", OpenSoundEditor, CloseSoundEditor, IsSoundEditorOpen},
 };
 
-// The menu's other buttons open tool bars, and close them again.
+// A button of the menu that opens a tool bar, and closes it again.
 struct BarToggle {
-    int32_t command;  // none is an editor's mode
+    int32_t command;  // differs from every `EditorMode`
     const char* button;
     bool (*isOffered)();
     void (*toggle)();
@@ -97,7 +97,7 @@ void PuppetMaster::Update() {
 void PuppetMaster::Post() {
     TRACE(2, "Entered PuppetMaster::Post()");
     CloseMainMenu();
-    CloseSoundEditor();  // the others go with what they edit
+    CloseSoundEditor();  // the other editors close together with what they edit
 }
 
 void PuppetMaster::SelectEditor(EditorMode mode) {

@@ -9,15 +9,15 @@ class PuppetMaster : public GameComponent {
   public:
     enum EditorMode { waypoints = 0, cameras = 1, hud = 2, mainMenu = 4, sound = 8 };
 
-    void Update();  // every frame
+    void Update();  // called in every frame
     void Post();
 
-    void SelectEditor(EditorMode mode);  // and leaves the others
+    void SelectEditor(EditorMode mode);  // also leaves the editor that was open
     void CloseAllEditors();
     void OpenMainMenu();
     void CloseMainMenu();  // an editor that opens by itself does this before it takes the shared bar
 
-    // Where a new tool bar of that size covers none of the open ones; in pixels.
+    // A place, in pixels, where a new tool bar covers none of the open ones.
     struct BarPosition {
         int x = 0, y = 0;
     };
@@ -28,7 +28,7 @@ class PuppetMaster : public GameComponent {
 
     DevToolBox hub;
     bool menuOpen = false;
-    bool menuFolded = true;  // to its title, out of the driver's sight; it comes back as it was left
+    bool menuFolded = true;  // folded to its title, out of the driver's sight; kept while the menu is closed
 };
 
 inline PuppetMaster* puppetMaster = nullptr;

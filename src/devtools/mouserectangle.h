@@ -15,10 +15,10 @@ class MouseRectangle {
     struct Area {
         Pixel from, to;
         [[nodiscard]] bool Covers(const View& view,
-                                  const Vec3& point) const;  // of the world; not on its edge
+                                  const Vec3& point) const;  // a world point; false on the edge
     };
 
-    [[nodiscard]] std::optional<Area> Follow();  // every frame; answers in the one that ends the drag
+    [[nodiscard]] std::optional<Area> Follow();  // called in every frame; returns the area when the drag ends
     void Cancel() { anchor.reset(); }
     void Draw() const;
 

@@ -102,7 +102,7 @@ class HarnessLoop {
     const bool hasBars;
     OrbitCamera camera{hwInput->mouse};
     Timings timings;
-    uint32_t display = ~0u;  // Ctrl+D counts it on
+    uint32_t display = ~0u;  // bits of what is shown; Ctrl+D adds 1
     int clearsLeft = clearsBeforeTrails;
     bool ctrl = false, alt = false;
 };
@@ -140,7 +140,8 @@ bool HarnessLoop::RunPass() {
             TRACE(1, "The screenshot could not be saved: %s", GetEngineError().text.c_str());
     }
     vidMan->WaitFrame();
-    playerFile->inactiveSleepTime.SetClamped(0);  // long analyses go on behind other windows
+    // The program does not sleep in the background: long analyses go on.
+    playerFile->inactiveSleepTime.SetClamped(0);
     osMan->PumpMessages();
     return true;
 }

@@ -1,6 +1,6 @@
 // The test tools that run in place of the game, and the loop that steps and draws one until Escape.
 //
-// With Ctrl: the keypad turns the camera and the arrows shift it, T and S make time fast and slow, P holds
+// With Ctrl: the keypad turns the camera and the arrows shift it, T and S make time fast and slow, P stops
 // it, R resets the tool, D changes what is shown. Alt makes each finer, or stronger. F12 saves a picture.
 #pragma once
 

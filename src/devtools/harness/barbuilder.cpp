@@ -86,7 +86,7 @@ BarBuilder& BarBuilder::Orientation(std::string_view prefix, std::function<Matri
                 set(turned);
             });
 
-    // The ball's x axis points the other way.
+    // The bar's ball has its x axis pointing the other way, so y and z change their signs.
     const auto getBall = [get] {
         const Quaternion q = get().ToQuaternion();
         return BarRotation{q.x, -q.y, -q.z, q.w};

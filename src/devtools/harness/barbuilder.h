@@ -14,9 +14,10 @@ class BarBuilder {
     using Variable = platform::BarVariable;
     explicit BarBuilder(platform::ToolBar& toFill) : bar(toFill) {}
 
-    void Group(std::string_view name) { group = name; }  // of the entries that follow; "" for none
+    void Group(std::string_view name) { group = name; }  // the group of the entries that follow; "" for none
 
-    // Each adds an entry, which the calls further down then speak of.
+    // The functions from `Button` to `Orientation` add entries. `Set` and `Help` change the entry that was
+    // added last.
     BarBuilder& Button(std::string_view name, std::function<void()> press);
     BarBuilder& CloseButton(std::string_view name);  // deletes the bar
     BarBuilder& Add(std::string_view name, Variable variable, std::string_view definition = {});
@@ -32,7 +33,7 @@ class BarBuilder {
     // Three numbers. The "*" in their names stands for X, Y and Z; `set` is given the axis and its value.
     BarBuilder& Vector(std::string_view names, std::string_view definition, std::function<Vec3d()> get,
                        std::function<void(int, double)> set = {});
-    // Three angles in degrees and a ball to turn, their names beginning with the prefix.
+    // Adds three angles in degrees and a ball to turn. Their names begin with the prefix.
     BarBuilder& Orientation(std::string_view prefix, std::function<Matrix33d()> get,
                             std::function<void(const Matrix33d&)> set);
 
@@ -49,16 +50,16 @@ class BarBuilder {
     std::vector<std::string> latest;
 };
 
-// Choices with the values from `first` on.
+// Defines a list of choices, whose values count up from `first`.
 void DefineNumberedChoices(std::string_view list, const std::vector<std::string>& labels, int32_t first = 0);
 
-// Its name is the prefix and the lowest number that is free.
+// Makes a bar. Its name is the prefix with the lowest number that is free.
 platform::ToolBar& NewNumberedBar(std::string_view prefix);
 
-// New bars of a kind stand each a little beside the one before.
+// Shifts each new bar of a kind a little, so that it does not cover the one before.
 class BarCascade {
   public:
-    int Next();  // pixels
+    int Next();  // pixels by which the next bar is shifted
 
   private:
     int shift = 0;

@@ -21,14 +21,15 @@ constexpr std::array<Vec3d, 8> corners = {{{-0.5, -0.4, -0.3},
 }  // namespace
 
 void CCDTest::SetUp() {
-    clock.time = -1;  // it hangs in the air for a second
+    clock.time = -1;  // s; steps begin at 0, so the cuboid hangs in the air for a second
     world = pTavik::MakeStaticBody("world");
     cuboid.Reset();
     cuboid.SetName("cuboid");
     cuboid.SetMass(14.3);
     cuboid.SetInertia({1.89, 2.34, 2.87});
     cuboid.position = {0.18, 2.01, 0.02};
-    cuboid.velocity = {2.5, 0.02, -1.31};  // in its own axes: the orientation takes it along
+    // Given in the cuboid's axes: `SetOrientation` turns the velocity as well.
+    cuboid.velocity = {2.5, 0.02, -1.31};
     Matrix33d orientation;
     orientation.SetEuler(0.291, 0.113, -0.057);
     cuboid.SetOrientation(orientation);

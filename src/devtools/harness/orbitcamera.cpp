@@ -83,7 +83,7 @@ void OrbitCamera::Aim(View& view, const Vec3& focus) const {
 }
 
 void DrawLattice(const Vec3& focus) {
-    constexpr int reach = 10;  // m, also from one plane to the next
+    constexpr int reach = 10;  // m from the focus, and from one plane of lines to the next
     constexpr uint32_t axisColors[] = {0x503030, 0x305030, 0x303050};
     constexpr uint32_t planeColors[] = {0x281818, 0x182818, 0x181828};
     const Vec3 centre(std::round(focus.x), std::round(focus.y), std::round(focus.z));

@@ -13,7 +13,7 @@ class OrbitCamera {
     float distance = 7.5f;            // m
     float pitch = -0.1f, yaw = 0.3f;  // rad
     float zoom = 1;                   // rad, the vertical field of view
-    Vec3 offset;                      // taken off the point that it circles
+    Vec3 offset;                      // subtracted from the point that the camera circles
 
     explicit OrbitCamera(const MouseState& mouse);
 
@@ -21,13 +21,13 @@ class OrbitCamera {
     void TurnByKeys(float amount);
     void PanByKeys(float amount);
     void FollowMouse(MouseState& mouse, float rate);
-    void NextAxisView();  // along each of the six axes in turn
+    void NextAxisView();  // each call looks along another of the six axis directions
     void Aim(View& view, const Vec3& focus) const;
 
   private:
     void Turn(float byPitch, float byYaw);
 
-    int32_t mouseX, mouseY;  // in the frame before
+    int32_t mouseX, mouseY;  // the mouse's place in the previous frame
 };
 
 // Lines around the focus, a metre apart, in the planes that lie at every tenth metre. They fade with

@@ -9,18 +9,19 @@
 class PhysicsTest {
   public:
     PhysicsTest() = default;
-    PhysicsTest(const PhysicsTest&) = delete;  // constraints and bars point into it
+    PhysicsTest(const PhysicsTest&) = delete;  // constraints and tool bars point into the test
     PhysicsTest& operator=(const PhysicsTest&) = delete;
     virtual ~PhysicsTest() = default;
 
-    // Both in turn are a reset. A new world is set up already.
+    // `TearDown` and then `SetUp` reset the world. A new world is set up already.
     virtual void TearDown() {}
     virtual void SetUp() {}
 
-    virtual void Step(double /*seconds*/) {}  // in every frame, with 0 in a pause
-    virtual void UpdateAndDraw() {}           // before the frame's step
+    virtual void Step(double /*seconds*/) {}  // called in every frame, with 0 in a pause
+    virtual void UpdateAndDraw() {}           // called in every frame before `Step`
     virtual double GetElapsedTime() const { return 0; }
-    virtual std::optional<Vec3> GetFocusPoint() const { return {}; }  // none: the origin
-    // True when it has changed them.
+    // Without a point the camera circles the origin.
+    virtual std::optional<Vec3> GetFocusPoint() const { return {}; }
+    // True when the test has changed the camera's angles.
     virtual bool AdjustCameraAngles(float& /*pitch*/, float& /*yaw*/) { return false; }
 };

@@ -9,7 +9,7 @@
 
 #include "foundation/timer.h"
 
-// The work of one frame. Whoever asked for more than a frame can bear must be able to take it back.
+// Limits the work of one frame, so that the program still answers a person who has asked for too much.
 class FrameWork {
   public:
     bool HasTimeLeft() const { return watch.GetElapsed() < longest; }
@@ -22,7 +22,7 @@ class FrameWork {
 struct StepClock {
     double time = 0;  // s; steps begin at 0
 
-    // What the frame has no time for is left out, here and in `time`.
+    // Steps that the frame has no time for are left out, and `time` does not count them.
     template <class Step>
     void Run(double seconds, double stepsPerSecond, Step step) {
         const FrameWork work;

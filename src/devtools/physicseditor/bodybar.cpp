@@ -16,7 +16,8 @@ constexpr struct {
                      {"degrees / second", degreesPerRadian},
                      {"Rotations Per Minute", 30 / std::numbers::pi}};
 
-// No solid has a moment beyond the sum of the other two: those give way.
+// Sets a body's moment of inertia about one axis. No solid has a moment beyond the sum of the other two, so
+// the other two change where the new moment needs it.
 void SetPrincipalMoment(pmRigidBody& body, int axis, double moment) {
     constexpr double margin = 1.0000001;
     Vec3d moments = body.inertia;
@@ -53,7 +54,7 @@ void AddMassAndLocation(BarBuilder& entries, EditorModel& model, pmRigidBody& bo
         [&](const Matrix33d& to) { model.MoveBody(body, to, body.position); });
 }
 
-// In the axes of a frame, which must outlive the bar.
+// Adds the entries for a body's motion in the axes of a frame, which must outlive the bar.
 void AddMotion(BarBuilder& entries, const std::string& prefix, pmRigidBody& body, const Matrix33d& frame,
                int32_t& units) {
     const auto setComponent = [&frame](Vec3d& inWorld, int axis, double to) {

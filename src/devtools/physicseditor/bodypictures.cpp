@@ -12,7 +12,8 @@ namespace {
 constexpr int roundSteps = 16;
 constexpr double stepAngle = 2 * std::numbers::pi / roundSteps;
 
-// Triangles are sorted as wholes, so large ones would show through each other wrongly.
+// Draws a large triangle as several small ones: translucent triangles are sorted as wholes, so that large
+// ones would cover each other wrongly.
 void DrawSubdividedTriangle(const std::array<Vec3d, 3>& corners, uint32_t color, double squaredLimit,
                             int halvingsLeft = 2) {
     const auto& [a, b, c] = corners;
@@ -25,7 +26,7 @@ void DrawSubdividedTriangle(const std::array<Vec3d, 3>& corners, uint32_t color,
         DrawSubdividedTriangle(part, color, squaredLimit, halvingsLeft - 1);
 }
 
-// Of a solid of even density. None for moments that no solid has.
+// The size of a solid of even density with the body's mass and inertia. None when no solid has such inertia.
 std::optional<Vec3d> FindHalfDimensions(const pTavik::pmRigidBody& body, int32_t shape) {
     const Vec3d& moments = body.inertia;
     Vec3d half;
@@ -52,7 +53,7 @@ struct Solid {
     void DrawEdge(const Vec3d& from, const Vec3d& to) const {
         if (outline) AddColorLine(centre + from, centre + to, fill, *outline);
     }
-    // On the ellipse around an axis.
+    // A point of the solid's ellipse around an axis, relative to the centre.
     Vec3d Around(size_t axis, int step) const {
         return halfAxes[(axis + 2) % 3] * std::cos(step * stepAngle) +
                halfAxes[(axis + 1) % 3] * std::sin(step * stepAngle);

@@ -27,7 +27,7 @@ void DefineChoices() {
 
 bool JoinsDifferentBodies(const Constraint& constraint) {
     pmEnds ends = GetEnds(constraint);
-    if (constraint.GetType() == Lever_2) ends[2] = nullptr;  // it is A by its nature
+    if (constraint.GetType() == Lever_2) ends[2] = nullptr;  // body C of a Lever_2 is always its body A
     return ends[0] && ends[1] && std::ranges::all_of(ends, [&](const pmRigidBody* end) {
                return !end || std::ranges::count(ends, end) == 1;
            });
@@ -40,7 +40,8 @@ void SetGroup(pTool& tool, EditedConstraint& edited, ToolBar& bar, ConstraintGro
     tool.BuildMainBar();
 }
 
-// It lives only while it fills the bar: the entries must not point to it.
+// Fills the bar of a constraint. The filler is gone once the bar is full, so the entries must not point to
+// it.
 class ConstraintBarFiller {
   public:
     ConstraintBarFiller(pTool& editor, EditedConstraint& object, ToolBar& toFill)
@@ -89,7 +90,8 @@ void ConstraintBarFiller::Fill() {
             "Display Props By Direction", [&edited = edited] { return edited.byDirection; }, arrange)
         .Help("Groups the properties by the direction in which they act, and not by their kind.");
 
-    // These fix the order of two groups, whichever of them gets its first entry first.
+    // A separator in each of two groups fixes the order of the groups, whichever gets its first real entry
+    // first.
     bar.AddSeparator("Junk #1", "group='Constraint Specific'");
     bar.AddSeparator("Junk #2", "group='Flexibility'");
     entries.Group(specificGroup);
@@ -211,7 +213,7 @@ void ConstraintBarFiller::AddLocalAxis(int number, const std::string& name, std:
         set(direction);
     });
 
-    // The arrow's x axis points the other way.
+    // The bar's arrow has its x axis pointing the other way.
     const auto arrow = BarVariable::With<BarDirection>(
         [get] {
             return BarDirection{-get().x, get().y, get().z};
@@ -226,7 +228,7 @@ void ConstraintBarFiller::AddLocalAxis(int number, const std::string& name, std:
     if (!color.empty()) entries.Set("arrowcolor", color);
 }
 
-// A type has all three axes of body A, or none.
+// Adds the three axes on body A. A type of constraint has all of them, or none.
 void ConstraintBarFiller::AddLocalAxes() {
     constexpr std::string_view colors[] = {"255 0 0", "0 255 0", "0 0 255"};
     for (int direction = 0; direction < 3; ++direction) {

@@ -50,7 +50,7 @@ void SetForce(Constraint& constraint, int number, double force) {
 }
 
 void SetStability(Constraint& constraint, int number, double value) {
-    constexpr double leastDrag = 0.01 * stabilityStep;  // a slow one gives less than a step in a frame
+    constexpr double leastDrag = 0.01 * stabilityStep;  // a slow drag adds only a part of a step in a frame
     if (std::fabs(value) >= leastDrag) {
         const int level = pTavik::QuantizeSqrtByte(Get(constraint, number)) + (value > 0 ? 1 : -1);
         value = pTavik::DequantizeSqrtByte(uint8_t(std::clamp(level, 0, UINT8_MAX)));

@@ -6,30 +6,34 @@
 
 #include "physics/constraint.h"
 
-// Numbers in fields that take "inf" and "-inf".
+// A tool bar shows numbers that may be infinite as texts: "inf" and "-inf" stand for the infinite ones.
 [[nodiscard]] std::string FormatBarNumber(double number);
 [[nodiscard]] double ParseBarNumber(double lowest, double highest, const std::string& text);
 
-// Each takes the number of a scalar parameter.
+// In these functions `number` tells which of the constraint's parameters is meant.
 namespace constraint_edits {
 
 using Constraint = pTavik::pmBaseConstraint;
 
-double Get(const Constraint& constraint, int number);  // 0 for one that it lacks
+double Get(const Constraint& constraint, int number);  // 0 when the constraint lacks the parameter
 void Set(Constraint& constraint, int number, double value);
-void SetRate(Constraint& constraint, int number, double rate);         // never both rates of a row at 0
-void SetErrorLimit(Constraint& constraint, int number, double limit);  // pushes the other limit along
-double GetForce(const Constraint& constraint, int number);             // of an impulse
+// When spring and damper rate of a row would both be 0, the other one gets a faint value.
+void SetRate(Constraint& constraint, int number, double rate);
+// Moves the opposite limit along when the two would cross.
+void SetErrorLimit(Constraint& constraint, int number, double limit);
+// The force of a parameter that the constraint stores as an impulse per step.
+double GetForce(const Constraint& constraint, int number);
 void SetForce(Constraint& constraint, int number, double force);
 
-// The stability has 256 levels. A value far beyond them, as this step makes it, moves it by one, up or down.
+// The tool bar's field for the stability changes by this huge step. `SetStability` takes such a change for a
+// click on the field's arrows, and moves the stability to the next of its 256 levels, up or down.
 inline constexpr double stabilityStep = 1e7;
 void SetStability(Constraint& constraint, int number, double value);
 
-// Takes the number of a vector parameter. Body A's axes stay a right-handed frame, in which the first rules.
+// Sets one of the three axes on body A. The other two are turned so that all three stay a right-handed frame.
 void SetLocalAxis(Constraint& constraint, int number, const Vec3d& direction);
 
-void SnapAnchor(Constraint& constraint, size_t end);  // of end A or B, to where the other's is in the world
+void SnapAnchor(Constraint& constraint, size_t end);  // moves the anchor of end A or B to the other's
 void SnapLimitsToCurrentError(Constraint& constraint);
 
 }  // namespace constraint_edits

@@ -11,14 +11,14 @@ class ConstraintPainter {
     ConstraintPainter(const pTavik::pmBaseConstraint& drawn, const ConstraintGraphicsRep& looks,
                       const ConstraintColors& palette);
 
-    // jointpictures.cpp
+    // Defined in jointpictures.cpp.
     void DrawBallJoint() const;
     void DrawPlungeJoint() const;
     void DrawBar() const;
     void DrawLever() const;
     void DrawOriJoint() const;
     void DrawHinge() const;
-    // shaftpictures.cpp
+    // Defined in shaftpictures.cpp.
     void DrawRotJoint() const;
     void DrawGearbox() const;
     void DrawDifferential() const;
@@ -40,7 +40,7 @@ class ConstraintPainter {
     }
     Vec3d GetAnchor(End end) const;
     Vec3d GetAxisA(int i) const;  // in the world
-    Vec3d GetCentre() const;      // of the types without anchors
+    Vec3d GetCentre() const;      // the centre of a constraint whose type has no anchors
 
     void Line(const Vec3d& from, const Vec3d& to, uint32_t color) const { Line(from, to, color, color); }
     void Line(const Vec3d& from, const Vec3d& to, uint32_t fromColor, uint32_t toColor) const;
@@ -49,7 +49,7 @@ class ConstraintPainter {
     void AxisLines(const Vec3d& from, uint32_t tinted) const;
     void FrameLines(const Matrix33d& frame, double length, uint32_t color) const;
     void Circle(const Vec3d& centre, const Frame& frame, double radius) const;
-    // Open at its ends and seen from both sides. The outline is relative to each end.
+    // A tube that is open at its ends and seen from both sides. The outline is relative to each end.
     void Tube(const Vec3d& from, const Vec3d& to, std::span<const Vec3d> outline, uint32_t fromColor,
               uint32_t toColor) const;
 

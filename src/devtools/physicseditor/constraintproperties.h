@@ -8,27 +8,29 @@
 #include "devtools/physicseditor/constraintedits.h"
 
 struct ConstraintProperty {
-    enum Form { number, text, choice, flag };  // a text is a number that may be infinite
+    enum Form { number, text, choice, flag };  // `text` is for numbers that may be infinite
     struct Wording {
         const char* name = nullptr;
         const char* unit = nullptr;
     };
 
-    int first;  // the parameter's number; that of direction 0 when there are three
+    int first;  // the parameter's number; with three directions, that of the first one
     Form form;
-    Wording linear, angular = {};  // the second for joints of rotations, where it differs
+    Wording linear, angular = {};  // `angular` is for constraints of rotations, where their wording differs
     const char* detail = "";       // a number's definition, or a choice's list
     const char* help = "";
     double (*get)(const pTavik::pmBaseConstraint&, int) = constraint_edits::Get;
-    void (*set)(pTavik::pmBaseConstraint&, int, double) = constraint_edits::Set;  // none: it is only shown
-    double lowest = -HUGE_VAL, highest = HUGE_VAL;                                // of a text
+    // Null: the property is only shown.
+    void (*set)(pTavik::pmBaseConstraint&, int, double) = constraint_edits::Set;
+    double lowest = -HUGE_VAL, highest = HUGE_VAL;  // for the form `text`
 };
 
-// Those that a constraint has once.
+// Properties that a constraint has once, not for each direction.
 extern const ConstraintProperty stabilityProperty, ratioProperty, weightProperty, isoBreakProperty,
     locationSolvingProperty;
 
-// Those that it may have for each direction. The entries of a row's properties alternate.
+// Properties that a constraint may have for each of three directions. The bar shows all properties of a row
+// for the first direction, then all for the second, and so on.
 struct DirectedProperties {
     const char *linearGroup, *angularGroup;
     std::span<const ConstraintProperty> properties;

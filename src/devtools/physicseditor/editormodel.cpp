@@ -40,7 +40,7 @@ void EditorModel::Clear() {
     subsystems.clear();
     constraints.clear();
     bodies.clear();
-    staticWorld = MakeStaticBody();  // a model that flew apart has spoilt it too
+    staticWorld = MakeStaticBody();  // a new one, since a model that flew apart has spoilt the old one
     parameters = defaultParameters;
 }
 
@@ -177,7 +177,8 @@ double EditorModel::GravityPotentialEnergy() const {
 }
 
 double ConstraintSpringEnergy(const Constraint& constraint) {
-    double energy = 0, rate = 0, lowest = 0, highest = 0;  // an isotropic type has them only once
+    // A row that lacks a value takes that of the row before: an isotropic type has values only in the first.
+    double energy = 0, rate = 0, lowest = 0, highest = 0;
     for (int row = 0; row < 3; ++row) {
         const std::optional<double> error = constraint.GetScalarParam(Constraint::CurrentError + row);
         if (!error) break;

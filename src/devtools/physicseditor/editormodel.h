@@ -22,10 +22,10 @@ enum class ConstraintGroup { Normal, Testing, Disabled };  // disabled ones are 
 inline constexpr const char* groupPrefixes[] = {"", "[Testing] ", "[Disabled] "};
 
 struct EditedConstraint {
-    std::unique_ptr<pTavik::pmBaseConstraint> constraint;  // another one after a change of type
+    std::unique_ptr<pTavik::pmBaseConstraint> constraint;  // replaced when its type changes
     ConstraintGraphicsRep rep;
     ConstraintGroup group = ConstraintGroup::Disabled;
-    bool byDirection = false;  // how its bar is arranged
+    bool byDirection = false;  // its bar groups the entries by direction
 
     bool IsActive() const { return group != ConstraintGroup::Disabled; }
     std::string GetLabel() const { return groupPrefixes[int(group)] + constraint->name; }
@@ -46,7 +46,7 @@ template <class Object>
 template <class Object>
 [[nodiscard]] std::string MakeUniqueName(const std::vector<std::unique_ptr<Object>>& list,
                                          const Object& object, std::string wanted) {
-    std::ranges::replace(wanted, '"', '\'');  // it would end the name in a file
+    std::ranges::replace(wanted, '"', '\'');  // a double quote would end the name in a file
     if (TextEqualNoCase(wanted, NameOf(object))) return wanted;
     std::string name = wanted;
     for (int n = 0; FindNamed(list, name); ++n) name = FormatText("%s_uniq%d", wanted.c_str(), n);
@@ -59,25 +59,27 @@ class EditorModel {
     static constexpr double lowestSampleRate = 5;
 
     pTavik::pmSystemParameters parameters = defaultParameters;
-    bool OffsetsStayLocal = true;  // what is attached to a body moves with it when a person moves it
+    bool OffsetsStayLocal = true;  // constraints' attachments move with a body that a person moves
     pTavik::pmRigidBody staticWorld = pTavik::MakeStaticBody();  // holds the ends that have no body
     std::vector<std::unique_ptr<EditedBody>> bodies;
     std::vector<std::unique_ptr<EditedConstraint>> constraints;  // in the order of their groups
     std::vector<std::unique_ptr<pTavik::pmSubsystem>> subsystems;
 
-    void Clear();  // `OffsetsStayLocal` stays
+    void Clear();  // keeps `OffsetsStayLocal`
     bool IsEmpty() const { return bodies.empty() && constraints.empty() && subsystems.empty(); }
     bool HasFlownApart() const;
 
     // --- changing it; without an object each makes a new one with a free name ----------------------
     EditedBody& AddRigidBody(std::unique_ptr<pTavik::pmRigidBody> body = nullptr);
     EditedConstraint& AddConstraint(
-        std::unique_ptr<pTavik::pmBaseConstraint> constraint = nullptr);  // disabled
+        std::unique_ptr<pTavik::pmBaseConstraint> constraint = nullptr);  // a new constraint is disabled
     pTavik::pmSubsystem& AddSubsystem(std::unique_ptr<pTavik::pmSubsystem> subsystem = nullptr);
 
-    // It becomes the last of the group. Gives the subsystems that it has left by being disabled.
+    // The constraint becomes the last of its new group. Returns the subsystems from which it was removed
+    // because it is disabled now.
     std::vector<pTavik::pmSubsystem*> SetConstraintGroup(EditedConstraint& edited, ConstraintGroup group);
-    // Both keep every parameter that the constraint still takes afterwards.
+    // `ChangeConstraintType` and `ChangeConstraintBody` keep every parameter that the constraint still takes
+    // afterwards.
     void ChangeConstraintType(EditedConstraint& edited, int type);
     void ChangeConstraintBody(EditedConstraint& edited, size_t end, pTavik::pmRigidBody& body);
 
@@ -99,7 +101,7 @@ class EditorModel {
     // Adds what the file holds. Gives its first problem, or "" for none; the log has all of them.
     [[nodiscard]] std::string Read(const std::string& path);
     [[nodiscard]] std::string Format() const;
-    // In place of the model that the text holds; what else stands there stays.
+    // Replaces the model in a file's old text. Whatever else the text holds is kept.
     [[nodiscard]] std::string FormatInto(std::string_view oldText) const;
 
   private:

@@ -10,16 +10,17 @@
 #include "foundation/vector.h"
 
 struct RepColors {                     // ARGB
-    int32_t Color = 0, Highlight = 0;  // the second while the object's bar is open
+    int32_t Color = 0, Highlight = 0;  // `Highlight` is used while the object's bar is open
 };
 
 struct RigidBodyGraphicsRep : RepColors {
     enum Shape : int32_t { Invalid = -1, Cuboid, Ellipsoid, ECylinderX, ECylinderY, ECylinderZ, Mesh };
     int32_t Type = Cuboid;
-    bool AutoSize = true;  // as large as a solid of even density with the body's mass and inertia
+    bool AutoSize = true;  // the solid's size follows from the body's mass and inertia
     bool ShowOutline = true, WhiteHighlight = false;
     Vec3d HalfDimension{1, 1, 1};  // m
-    std::string Instance, Bone;    // of a scene: the editor has none, and keeps them for the file
+    // Names in a scene; the editor shows no scene, and only keeps them for the file.
+    std::string Instance, Bone;
 };
 
 struct ConstraintGraphicsRep : RepColors {

@@ -16,7 +16,7 @@ uint32_t Dim(uint32_t color) { return (color & alphaBits) | (color >> 1 & 0x7F7F
 uint32_t Tint(uint32_t color, int axis) { return Dim(color) | 0x800000u >> 8 * axis; }
 uint32_t Pure(uint32_t color, int axis) { return (color & alphaBits) | 0xFF0000u >> 8 * axis; }
 
-// A limit that is none is drawn far away.
+// An infinite limit is drawn far away.
 double Drawable(double limit) {
     constexpr double far = 1000;
     return std::clamp(limit, -far, far);
@@ -132,7 +132,8 @@ void ConstraintPainter::DrawBallJoint() const {
         highest[i] = Drawable(Scalar(Constraint::MaxError + i, highest.x));
     }
     if (lowest == highest || !rep.ShowLines) return;
-    std::array<Vec3d, 8> corners;  // of the room that anchor B has: the error counts from B to A
+    // The corners of the space in which anchor B may be. Errors point from B to A, so they are subtracted.
+    std::array<Vec3d, 8> corners;
     for (size_t k = 0; k < corners.size(); ++k) {
         corners[k] = GetAnchor(A);
         for (int i = 0; i < 3; ++i) corners[k] -= GetAxisA(i) * (k >> i & 1 ? highest[i] : lowest[i]);
@@ -191,7 +192,7 @@ void ConstraintPainter::DrawHinge() const {
     const Vec3d outline[] = {(u + v) * half, (v - u) * half, (u + v) * -half, (u - v) * half};
     Tube(centre - axis * size, centre + axis * size, outline, colors.own, colors.ends[A]);
 
-    // How far B's axis may lean, as two pyramids.
+    // Two pyramids show how far the axis of body B may lean.
     const Vec3d lowU = u * Drawable(Scalar(Constraint::MinError + 1));
     const Vec3d highU = u * Drawable(Scalar(Constraint::MaxError + 1));
     const Vec3d lowV = v * Drawable(Scalar(Constraint::MinError + 2));

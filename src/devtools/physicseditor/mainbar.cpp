@@ -13,7 +13,7 @@ constexpr std::string_view bodiesGroup = "Rigid Bodies", constraintsGroup = "Con
 
 BarVariable Counted(std::function<uint32_t()> count) { return BarVariable::With<uint32_t>(std::move(count)); }
 
-// A button for each object, in place of the earlier ones.
+// Removes the buttons whose names begin with `prefix`, and adds one for each object of the list.
 template <class Object>
 void ListButtons(BarBuilder& entries, const char* prefix, const std::vector<std::unique_ptr<Object>>& list,
                  auto labelOf, auto open) {

@@ -132,7 +132,7 @@ std::string EditorModel::Read(const std::string& path) {
     if (!file.Open(path)) return FormatText("Could not open file %s", path.c_str());
     for (ModelReader reader(file, *this, EndsWithNoCase(path, ".hdv")); file.NextSection();)
         reader.ReadSection();
-    SetSampleRate(parameters.SampleRate);  // it may stand below the constraints
+    SetSampleRate(parameters.SampleRate);  // set again, since a file may name the rate after the constraints
     return file.GetFirstProblem();
 }
 
@@ -175,7 +175,7 @@ std::string EditorModel::FormatInto(std::string_view oldText) const {
     for (bool ofModel = false; !oldText.empty();) {
         const std::string_view line = oldText.substr(0, oldText.find('\n'));
         oldText.remove_prefix(std::min(line.size() + 1, oldText.size()));
-        const std::string_view text = TrimBlanks(line);  // readers take an indented header, and a UTF-8 mark
+        const std::string_view text = TrimBlanks(line);  // blanks and a UTF-8 mark may precede a header
         if (text.starts_with('[')) ofModel = IsModelHeader(text);
         if (!ofModel) kept.append(line).append("\n");
     }
@@ -188,10 +188,10 @@ std::string EditorModel::FormatInto(std::string_view oldText) const {
 
 void pTool::LoadModel() {
     const std::string path = GetToolFile(systemName);
-    if (SmartFile file; !file.OpenRead(path))  // a misspelt name does not cost what is there
+    if (SmartFile file; !file.OpenRead(path))  // a misspelt name must not clear the model
         return ShowErrorBar("Could not open file " + path);
     TearDown();
-    if (!model.IsEmpty()) return BuildMainBar();  // it could not be kept
+    if (!model.IsEmpty()) return BuildMainBar();  // the model's backup has failed, so the model stays
     const std::string problem = model.Read(path);
     lastSaved = model.Format();
     BuildMainBar();

@@ -56,7 +56,8 @@ void ModelStepper::IterateMotion(uint32_t passes) {
 void ModelStepper::NoteImpulses(Impulses& impulses) const {
     impulses.clear();
     for (pmBaseConstraint* constraint : active) {
-        if (constraint->GetRows().empty()) impulses.push_back(0);  // one without a type counts as a row
+        // A constraint without a type counts as one row.
+        if (constraint->GetRows().empty()) impulses.push_back(0);
         for (const pTavik::pmRow& row : constraint->GetRows()) impulses.push_back(row.impulse);
     }
 }

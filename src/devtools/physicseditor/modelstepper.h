@@ -15,13 +15,14 @@ class ModelStepper {
 
     // --- of the latest step ---
     double prepTime = 0, subsystemTime = 0, motionTime = 0, locationTime = 0;  // s
-    struct Change {                                  // of the impulses over a pass, as shares of their size
-        double total = 0, average = 0, maximum = 0;  // of all rows together, and row by row
-        double impulse = 0;                          // their sum
+    struct Change {  // of the impulses in one pass, as shares of their size
+        // Of all rows together; mean and largest of the single rows.
+        double total = 0, average = 0, maximum = 0;
+        double impulse = 0;  // the sum of the impulses
     };
     Change penultimate, last;
 
-    void Step(EditorModel& model);  // nothing once it has flown apart
+    void Step(EditorModel& model);  // does nothing once the model has flown apart
 
   private:
     using Impulses = std::vector<double>;
@@ -30,6 +31,6 @@ class ModelStepper {
     void NoteImpulses(Impulses& impulses) const;
     Change Compare(const Impulses& before, const Impulses& after) const;
 
-    std::vector<pTavik::pmBaseConstraint*> active;  // the testing ones first
+    std::vector<pTavik::pmBaseConstraint*> active;  // constraints of the testing group come first
     Impulses beforePenultimate, beforeLast, afterLast;
 };

@@ -6,7 +6,8 @@ using Constraint = pmBaseConstraint;
 
 namespace {
 
-// Rewrites what the constraint has on the body, so that it stays in the world when the body takes this pose.
+// Rewrites the constraint's anchors and axes on a body that is about to take this pose, so that they keep
+// their place in the world.
 void KeepAttachments(Constraint& constraint, const pmRigidBody& body, const Matrix33d& orientation,
                      const Vec3d& position) {
     constexpr size_t endOfVector[Constraint::vectorCount] = {0, 0, 0, 1, 0, 1, 2};
@@ -16,7 +17,7 @@ void KeepAttachments(Constraint& constraint, const pmRigidBody& body, const Matr
     if (const auto offset = constraint.GetOriOffset(); offset && ends[0] == &body)
         constraint.SetOriOffset(change * *offset);
 
-    // All are read first: a hinge makes its other axes anew when the first is set.
+    // All vectors are read before any is set: a hinge makes its other axes anew when the first is set.
     std::array<std::optional<Vec3d>, Constraint::vectorCount> vectors;
     for (size_t n = 0; n < vectors.size(); ++n)
         if (ends[endOfVector[n]] == &body) vectors[n] = constraint.GetVectorParam(int(n));

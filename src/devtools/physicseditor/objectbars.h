@@ -9,23 +9,24 @@
 
 class pTool;
 
-// Each makes the bar, or brings it to the front.
+// The `Open` functions make an object's bar, or bring it to the front.
 void OpenRigidBodyBar(pTool& tool, EditedBody& edited);
 void OpenConstraintBar(pTool& tool, EditedConstraint& edited);
 void OpenSubsystemBar(pTool& tool, pTavik::pmSubsystem& subsystem);
 
 void RebuildSubsystemBar(pTool& tool, pTavik::pmSubsystem& subsystem);  // opens it when it is closed
-void RefreshSubsystemBars(pTool& tool);                                 // the open ones
+void RefreshSubsystemBars(pTool& tool);                                 // refreshes the bars that are open
 
 [[nodiscard]] platform::ToolBar* FindBodyBar(std::string_view name);
 [[nodiscard]] platform::ToolBar* FindConstraintBar(std::string_view name);
 [[nodiscard]] platform::ToolBar* FindSubsystemBar(std::string_view name);
 void DeleteObjectBars();
 
-// --- for the files that fill them -------------------------------------------------------------------
+// --- for the files that fill these bars -------------------------------------------------------------
 enum class BarKind { body, constraint, subsystem };
 platform::ToolBar& NewObjectBar(BarKind kind, std::string_view label);
-BarBuilder BeginObjectBar(platform::ToolBar& bar);  // empty but for the button that closes it
+// Empties the bar, and adds the button that closes it.
+BarBuilder BeginObjectBar(platform::ToolBar& bar);
 void CloseGroups(platform::ToolBar& bar, std::initializer_list<std::string_view> groups);
 
 void AddRepEntry(BarBuilder& entries, const char* label, const char* definition, bool& flag);

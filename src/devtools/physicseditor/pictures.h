@@ -14,6 +14,7 @@ struct ConstraintColors {
     uint32_t own;
     std::array<uint32_t, 4> ends{ofWorld, ofWorld, ofWorld, ofWorld};  // of bodies A to D
 };
-// Where it takes hold of its bodies, its axes and limits, and how the bodies are turned against each other.
+// Shows where the constraint holds its bodies, its axes and limits, and how the bodies are turned against
+// each other.
 void DrawConstraint(const pTavik::pmBaseConstraint& constraint, const ConstraintGraphicsRep& rep,
                     const ConstraintColors& colors);

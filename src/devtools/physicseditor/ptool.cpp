@@ -41,7 +41,7 @@ void pTool::SetRunPhysics(bool on) {
 }
 
 void pTool::SetSampleRate(double rate) {
-    clock.time *= model.parameters.SampleRate / rate;  // as many steps have passed as before
+    clock.time *= model.parameters.SampleRate / rate;  // keeps the number of steps that have passed
     model.SetSampleRate(rate);
 }
 
@@ -75,7 +75,8 @@ void pTool::SetSelectedCenterOfGravity(int axis, double value) {
 
 // --- the picture ----------------------------------------------------------------------------------
 
-// The ball in the main bar follows the camera, and the camera a turn of the ball, without its roll.
+// The ball in the main bar shows the camera's angles. When the user turns the ball, the camera follows it,
+// but never rolls.
 bool pTool::AdjustCameraAngles(float& pitch, float& yaw) {
     if (cameraOrientationChanged) {
         const auto [x, y, z, w] = cameraOrientation;

@@ -18,7 +18,7 @@ class pTool final : public PhysicsTest {
     EditorModel model;
     int32_t rotationUnits = 0;  // in which the bars of all bodies show rotations
 
-    pTool();  // with the model "default.ini", when there is one
+    pTool();  // loads the model "default.ini", when there is one
     ~pTool() override;
 
     void TearDown() override;  // empties the model, after a backup
@@ -27,8 +27,8 @@ class pTool final : public PhysicsTest {
     void UpdateAndDraw() override;
     bool AdjustCameraAngles(float& pitch, float& yaw) override;
 
-    // After every change of the lists, of a name or of a group. It also defines the choices "EnumBodies" and
-    // "EnumConstraints" anew.
+    // Call this after every change of the model's lists, of a name or of a group. It also defines the choices
+    // "EnumBodies" and "EnumConstraints" anew.
     void BuildMainBar();
     pTavik::pmRigidBody* BodyFromChoice(int32_t choice);
     int32_t ChoiceFromBody(const pTavik::pmRigidBody* body) const;
@@ -47,7 +47,7 @@ class pTool final : public PhysicsTest {
     std::vector<pTavik::pmRigidBody*> GetSelectedBodies() const;
     void SetSelectedCenterOfGravity(int axis, double value);
 
-    // mainbar.cpp
+    // Defined in mainbar.cpp.
     void AddControls(BarBuilder& entries);
     void AddLists(BarBuilder& entries);
     void AddStatistics(BarBuilder& entries);
@@ -63,5 +63,5 @@ class pTool final : public PhysicsTest {
     StepClock clock;
     ModelStepper stepper;
     platform::BarRotation cameraOrientation;
-    bool cameraOrientationChanged = false;  // by the user, in the bar
+    bool cameraOrientationChanged = false;  // the user has turned the ball in the main bar
 };

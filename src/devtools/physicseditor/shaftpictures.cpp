@@ -32,7 +32,7 @@ Frame ConstraintPainter::GetShaftFrame(End end, bool isInput) const {
             axes.Column((index + 2) % 3) * sign};
 }
 
-// Three-sided, against the frame's axis. Gives its far end.
+// Draws a three-sided rod, which points against the frame's axis. Returns its far end.
 Vec3d ConstraintPainter::Rod(const Vec3d& from, const Frame& frame, uint32_t fromColor,
                              uint32_t toColor) const {
     const double radius = size / 16;
@@ -42,7 +42,8 @@ Vec3d ConstraintPainter::Rod(const Vec3d& from, const Frame& frame, uint32_t fro
     return to;
 }
 
-// A rod of the housing, and the body's own behind it: a bend between them shows that they are out of line.
+// Draws a rod along the housing's axis, and behind it one along the body's own axis. A bend between them
+// shows that the two axes are out of line.
 void ConstraintPainter::Shaft(const Vec3d& from, const Frame& inHousing, const Frame& own, End housing,
                               End end) const {
     const Vec3d junction = Rod(from, inHousing, colors.own, colors.ends[housing]);
@@ -55,7 +56,7 @@ void ConstraintPainter::Mark(const Vec3d& centre, const Vec3d& direction, double
     Line(centre + direction * from, centre + direction * to, color);
 }
 
-// Zero, the present error in this colour, and the limits. The sense is 1 or -1.
+// Marks the angle 0, the present error in the given colour, and the limits. `sense` is 1 or -1.
 void ConstraintPainter::AngleMarks(const Vec3d& centre, const Frame& frame, double radius, double sense,
                                    uint32_t color) const {
     const auto mark = [&](double angle, uint32_t c) {
@@ -67,7 +68,7 @@ void ConstraintPainter::AngleMarks(const Vec3d& centre, const Frame& frame, doub
         if (std::fabs(Scalar(limit)) <= pi) mark(Scalar(limit), colors.own);
 }
 
-// An idler lies between the two gears, so that they turn the same way.
+// Draws two gears, and a third between them, which makes them turn the same way.
 void ConstraintPainter::Gears(const Vec3d& input, const Vec3d& output, const Frame& inputFrame,
                               const Frame& outputFrame) const {
     constexpr double opposed = -0.7071, toothHeight = 1.15, mostTeeth = 256;
@@ -103,7 +104,7 @@ void ConstraintPainter::DrawRotJoint() const {
 }
 
 void ConstraintPainter::DrawGearbox() const {
-    // The gears lie side by side along an axis of the housing that is neither's.
+    // The gears lie side by side along the axis of the housing that neither shaft turns about.
     constexpr int acrossBoth[3][3] = {{1, 2, 1}, {2, 2, 0}, {1, 0, 1}};
     const int across = acrossBoth[constraint.GetAxis(true)->index][constraint.GetAxis(false)->index];
     const Vec3d apart = bodies[C]->orientation.Column(across) * (size / 3);

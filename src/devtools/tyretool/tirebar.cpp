@@ -10,13 +10,13 @@ namespace {
 
 constexpr double litresPerCubicMetre = 1000, pascalsPerKilopascal = 1000;
 
-// Shown = stored / unit - zero.
+// The bar shows stored / unit - zero.
 BarVariable InUnits(double& stored, double unit, double zero = 0) {
     return BarVariable::With<double>([&stored, unit, zero] { return stored / unit - zero; },
                                      [&stored, unit, zero](double shown) { stored = (shown + zero) * unit; });
 }
 
-// So that a value which is kept while another is dragged does not creep.
+// Rounds a value that is to stay the same while another one is dragged: rounding errors would make it creep.
 double Rounded(double value, double step) { return std::round(value / step) * step; }
 
 void AddRigResults(BarBuilder& entries, const TireTestRig& rig) {
@@ -194,7 +194,7 @@ void TireTool::AddRigSwitches(BarBuilder& entries) {
     const auto setFreeRolling = [this](bool on) {
         rig.freeRolling = on;
         if (on) return;
-        rig.SetSpin(rig.GetSpin());  // along the axle again
+        rig.SetSpin(rig.GetSpin());  // takes away what the rim turned about other axes than its axle
         ReloadTire();
     };
     entries.Flag(
@@ -204,7 +204,7 @@ void TireTool::AddRigSwitches(BarBuilder& entries) {
     entries.Add("Sliding Coeff", BarVariable::Of(rig.slidingFriction), coefficients);
 }
 
-// A change of any of them mounts a fresh tyre.
+// Adds the settings of the rig. A change of any of them mounts a fresh tyre.
 void TireTool::AddRigSettings(BarBuilder& entries) {
     constexpr const char *speeds = "min=-200 max=200 step=0.01 precision=2",
                          *sizes = "min=0.01 max=1.50 step=0.001 precision=4",

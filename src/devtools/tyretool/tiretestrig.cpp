@@ -18,7 +18,7 @@ void TireTestRig::ResetRim() {
 }
 
 void TireTestRig::Mount(const std::string& path) {
-    // Too coarse a step blows the tyre up, and a free rim with it.
+    // With too coarse a step the speeds of the tyre grow without end, and those of a free rim with them.
     constexpr double absurdSpin = 1e6;  // rad/s
     if (!(rim.angularVelocity.Length() < absurdSpin)) ResetRim();
     const std::pair switches(tire.thermodynamics, tire.ringDynamics);

@@ -27,7 +27,7 @@ class TireTestRig {
     Vec3d force, torque;  // N, N m: what the rig held in the latest step
 
     TireTestRig();
-    void Mount(const std::string& path);  // a fresh tyre, around the rim as it stands and moves
+    void Mount(const std::string& path);  // fits a fresh tyre; the rim keeps its place and motion
     void Step(double seconds);
 
     double GetForwardVelocity() const { return -rim.velocity.z; }  // m/s

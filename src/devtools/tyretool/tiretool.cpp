@@ -8,7 +8,8 @@
 
 namespace {
 
-// Lookup data belongs to one construction: in the file of another it would be refused, or give a wrong tyre.
+// Whether a file holds the same tyre construction as the model. Lookup data belongs to one construction: in
+// the file of another it would be refused, or give a wrong tyre.
 bool HasConstructionOf(const std::string& path, const QuasiStaticTireModel& model) {
     QuasiStaticTireModel stored(false);
     if (!platform::FileExists(path) || !stored.ReadContents(path, nullptr) ||
@@ -40,10 +41,10 @@ void TireTool::SetUp() {
 
 void TireTool::LoadFile() {
     const std::string path = GetToolFile(fileName);
-    if (!platform::FileExists(path))  // a misspelt name does not cost what is there
+    if (!platform::FileExists(path))  // a misspelt name must not replace the tyre
         return ShowErrorBar("Could not open file " + path);
     ReloadTire();
-    automatedTestIndex = 0;  // the last file's tests made no table for this one
+    automatedTestIndex = 0;  // this file's tests begin anew
     if (!model.ReadFile(path)) ShowErrorBar("Could not open file " + path);
 }
 
@@ -71,8 +72,8 @@ void TireTool::Step(double seconds) {
     if (!runAutomated && userMultiplier)
         model.solver.timeStepMultiplier = *std::exchange(userMultiplier, std::nullopt);
 
-    // Leaving the symmetric test copies its one section all around, so that the whole tyre shows the
-    // solution.
+    // The symmetric test works on one section. Leaving it for a moment copies that section all around, so
+    // that the whole tyre shows the solution.
     constexpr uint32_t framesPerCopy = 8;
     if (model.solver.oneSection && ++symmetricFrames % framesPerCopy == 0) {
         model.SetOneSectionMode(false, false);
@@ -93,7 +94,7 @@ void TireTool::RunAutomatedTest() {
         runAutomated = false;
     } else if (std::isnan(model.ConvergencePercent())) {
         constexpr double smallestMultiplier = 0.1;
-        model.generation.job.reset();  // it begins with a fresh mesh when it is tried again
+        model.generation.job.reset();  // the next try begins with a fresh mesh
         if (!userMultiplier) userMultiplier = model.solver.timeStepMultiplier;
         model.solver.timeStepMultiplier /= 2;
         if (model.solver.timeStepMultiplier >= smallestMultiplier) return;

@@ -37,7 +37,7 @@ class TireTool final : public PhysicsTest {
     void PerformIteration();
     void RunAutomatedTest();
 
-    // tirebar.cpp
+    // Defined in tirebar.cpp.
     void BuildBar();
     void AddRigSwitches(BarBuilder& entries);
     void AddRigSettings(BarBuilder& entries);
@@ -46,12 +46,13 @@ class TireTool final : public PhysicsTest {
 
     std::string fileName = "something.tgm";
     BackupSlots backups;
-    bool display3D = false;  // the model in place of the rig
+    bool display3D = false;  // shows the model in place of the rig
     int32_t iterationType = forceBased;
     uint32_t iterationsPerFrame = 0;
-    std::array<uint32_t, 2> iterationCounts{};  // by type
+    std::array<uint32_t, 2> iterationCounts{};  // one for each iteration type
     uint32_t symmetricFrames = 0;
     bool runAutomated = false;
     uint32_t automatedTestIndex = 0;
-    std::optional<double> userMultiplier;  // of the time step, while the tests work with a smaller one
+    // The user's factor of the time step, kept while the tests work with a smaller one.
+    std::optional<double> userMultiplier;
 };
