@@ -46,14 +46,15 @@ class ByteReader {
     void Get(T&... values) {
         ((values = Get<T>()), ...);
     }
-    // A field of that size, up to its terminator.
+    // The text in a field of that size, up to its terminator.
     std::string GetText(size_t size) {
         std::string text(size, '\0');
         Read(text.data(), size);
         text.resize(std::min(text.find('\0'), size));
         return text;
     }
-    // The records of an array; its bytes must all be there. An absurd count fails instead of allocating.
+    // Reads the records of an array. Fails, without allocating, when fewer bytes are left than that many
+    // records need.
     template <class Array>
     bool GetArray(Array& array, size_t count) {
         using T = typename Array::value_type;

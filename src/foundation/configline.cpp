@@ -11,8 +11,8 @@ char Upper(char c) { return c >= 'a' && c <= 'z' ? char(c - ('a' - 'A')) : c; }
 bool IsBlank(char c) { return c == ' ' || c == '\t'; }
 bool IsLineEnd(char c) { return c == '\r' || c == '\n'; }
 
-// Numbers as the formats write them: a sign, and for floating-point ones values beyond the type's range,
-// which read as infinity ("1e999" stands for no limit) or 0.
+// Reads a number, which may begin with "+". One beyond the range of its type reads as the nearest value that
+// the type has: "1e999", which stands for no limit, as infinity.
 template <class T>
 const char* ScanNumber(const char* at, const char* end, T& out) {
     while (at != end && IsBlank(*at)) ++at;
@@ -45,7 +45,7 @@ const char* ScanNumber(const char* at, const char* end, bool& out) {
     return stop;
 }
 
-// "(a,b,c)", or for one value also "a". Gives each value to `store` until that gives false.
+// Reads "(a,b,c)", or also "a" for a single value. Gives each value to `store` until that gives false.
 template <class T, class Store>
 bool ScanList(std::string_view value, int count, Store store) {
     const char* at = value.data();
@@ -105,7 +105,7 @@ std::string_view ConfigLine::FindValue(std::string_view key) const {
             while (skipBlanks && !value.empty() && IsBlank(value[0])) value.remove_prefix(1);
             return value;
         }
-        if (equals < line.size() && line[equals] == '"')  // what a text holds is no key
+        if (equals < line.size() && line[equals] == '"')  // a "=" in a quoted text follows no key
             equals = std::min(line.find('"', equals + 1), line.size());
     }
     return {};

@@ -19,8 +19,8 @@ class ConfigLine {
     Kind Normalize(std::string_view line);
     const std::string& Text() const { return text; }
 
-    // KEY=(a,b,c) with as many values as outputs; a single one also as KEY=a. True when all were read; values
-    // before a failure stay stored.
+    // Reads KEY=(a,b,c), with as many values as outputs; a single value may also be written as KEY=a. True
+    // when all were read; values before a failure stay stored.
     template <class... Outputs>
     [[nodiscard]] bool ReadInts(std::string_view key, Outputs&... outputs) const {
         int* list[] = {&outputs...};
@@ -41,18 +41,18 @@ class ConfigLine {
         bool* list[] = {&outputs...};
         return ReadNumbers(key, list, int(sizeof...(outputs)));
     }
-    // The line begins with the key and KEY=, KEY+=, KEY*=, KEY-= or KEY/=: the values replace, or change, the
-    // outputs one by one.
+    // Reads a line that begins with KEY=, KEY+=, KEY*=, KEY-= or KEY/=. Its values replace the outputs, or
+    // change them, one by one.
     template <class... Outputs>
     [[nodiscard]] bool ReadDoublesModified(std::string_view key, Outputs&... outputs) const {
         double* list[] = {&outputs...};
         return ReadModified(key, list, int(sizeof...(outputs)));
     }
 
-    // The line's key (what stands before its first "=") and its value: the text in quotes with its letter
-    // case, or the rest of the line. False for no value and for "".
+    // Reads the value of a line that has this key before its first "=": the text in quotes with its letter
+    // case, or the rest of the line. False when there is no value, or an empty one.
     [[nodiscard]] bool ReadQuoted(std::string_view key, std::string& out) const;
-    // KEY=first,second in upper case; a missing part leaves its output alone.
+    // Reads a KEY=first,second line, as texts in upper case. A missing part leaves its output alone.
     [[nodiscard]] bool ReadTextPair(std::string_view key, std::string& first,
                                     std::string* second = nullptr) const;
     [[nodiscard]] bool LineEquals(std::string_view word) const;

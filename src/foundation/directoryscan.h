@@ -31,5 +31,5 @@ class DirectoryScan {
     std::vector<std::string> paths;
 };
 
-// The same scan over the folder and over its core counterpart (its path with "Installed" replaced by "Core").
+// Scans the folder, and its core counterpart: the same path with "Installed" replaced by "Core".
 void ScanWithCoreFolder(std::string_view folder, std::string_view pattern, DirectoryScan& scan);

@@ -6,7 +6,7 @@
 #include <string_view>
 
 void ReportUnmetExpectation(const char* condition, const char* file, int line) {
-    // The compiler cache may give an object that was made in another checkout.
+    // The path is printed from "src/" on: an object from the compiler cache may name another checkout.
     const size_t root = std::string_view(file).rfind("/src/");
     std::fprintf(stderr, "%s:%d: expected: %s\n", root == std::string_view::npos ? file : file + root + 1,
                  line, condition);

@@ -24,7 +24,7 @@ bool IsDeviceName(std::string_view element) {
 
 }  // namespace
 
-// Makers of mods also write a path with a slash.
+// Makers of mods write paths with slashes as well as with back-slashes, so either ends a folder's name.
 std::string_view StripToFolder(std::string_view path) {
     return path.substr(0, path.find_last_of("\\/") + 1);
 }

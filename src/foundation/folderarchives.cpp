@@ -1,4 +1,4 @@
-// The archives of a folder, as of a car's or a track's, opened and closed together.
+// The archives of a folder, such as a car's or a track's, opened and closed together.
 #include "foundation/masmanager_lists.h"
 #include "platform/system.h"
 
@@ -61,11 +61,12 @@ void ClosePackageArchives() {
 FolderArchives::FolderArchives(std::string_view folder, std::string_view top)
     : number(OpenScope(folder, top)) {}
 
-// Scopes of two threads may end in any order: all is as before when the newest ends.
+// Scopes of two threads may end in any order. One that ends before a newer one hands it the search folders
+// and the mode that it has saved, and the newest restores them.
 FolderArchives::~FolderArchives() {
     const Guard guard(managerLock);
     const auto scope = manager.scopes.find(number);
-    if (scope == manager.scopes.end()) return;  // all was reset
+    if (scope == manager.scopes.end()) return;  // ResetMasManager has ended every scope
     const auto newer = std::next(scope);
     const bool isNewest = newer == manager.scopes.end();
     (isNewest ? manager.packageMode : newer->second.packageMode) = scope->second.packageMode;

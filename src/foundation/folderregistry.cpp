@@ -10,7 +10,7 @@
 
 namespace {
 
-// In the order of `Folder`.
+// Indexed by `Folder`.
 constexpr const char* defaultFolders[size_t(Folder::count)] = {
     "Forgeyard\\KVN\\",
     "Forgeyard\\Vehicles\\",
@@ -42,7 +42,7 @@ constexpr const char* defaultFolders[size_t(Folder::count)] = {
     "Forgeyard\\UserData\\",
 };
 
-// These come with the program and lie beside it.
+// Plug-ins and core data come with the program and lie beside it, not below the user-data root.
 bool IsInStartFolder(Folder kind) { return kind == Folder::plugins || kind == Folder::coreData; }
 
 // "Installed" replaced by "Core"; empty when the path lacks it.
@@ -114,7 +114,7 @@ std::string FolderRegistry::GetReplayFolder() const {
 
 void FolderRegistry::ScanComponents() {
     components.clear();
-    // Wherever a mod can be loaded from: also below the folder, and in its archives.
+    // Mods are also loaded from sub-folders and from archives, so both are searched.
     const std::string mods = MakePath(Folder::mods);
     const FolderArchives archives(mods);
     DirectoryScan scan;
@@ -138,7 +138,7 @@ void FolderRegistry::ScanComponents() {
         components.push_back(std::move(component));
     }
 
-    // Menus may be installed as one archive, beside the folders of loose ones.
+    // Menus can be installed as an archive or as a folder of loose files. Only the archives are listed here.
     DirectoryScan menus;
     menus.Scan("*.mas", MakePath(Folder::uiPackages), {.archives = false});
     menus.Sort();

@@ -56,15 +56,15 @@ class FolderRegistry {
     void SetUserDataRoot(std::string_view root);  // gets a trailing back-slash
     const std::string& GetUserDataRoot() const { return root; }
 
-    // The folder's text as configured, with a trailing back-slash; settable from Config.ini.
+    // The folder's path as configured, with a trailing back-slash; Config.ini can set it.
     const std::string& GetSetting(Folder kind) const { return settings[size_t(kind)]; }
     void SetSetting(Folder kind, std::string_view text);
-    // Its full path, followed by the name.
+    // The folder's full path, followed by the name.
     [[nodiscard]] std::string MakePath(Folder kind, std::string_view name = {}) const;
-    // The same below the start folder, with "Installed" replaced by "Core".
+    // The full path of the folder's core counterpart: below the start folder, with "Installed" replaced by
+    // "Core".
     [[nodiscard]] std::string MakeCorePath(Folder kind, std::string_view name = {}) const;
-    // The folder below the start folder that belongs to one below the root; empty when the path lacks
-    // "Installed".
+    // The core counterpart of a folder below the root; empty when its path lacks "Installed".
     [[nodiscard]] std::string GetCoreCounterpart(std::string_view folder) const;
     [[nodiscard]] std::string GetReplayFolder() const;  // with `replaySubFolder`
 

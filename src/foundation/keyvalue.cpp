@@ -10,8 +10,8 @@ std::string currentSeason;
 
 namespace {
 
-constexpr size_t deepestBlock = 256;  // deeper ones stand at this level
-constexpr size_t usualBlock = 4;      // lines
+constexpr size_t deepestBlock = 256;  // lines in deeper blocks are added to the deepest one
+constexpr size_t usualBlock = 4;      // lines for which a new block reserves room
 
 void RemoveSource(KeyValueNode& node, int source) {
     std::erase_if(node.children, [&](const auto& child) { return child->source == source; });
@@ -148,7 +148,7 @@ bool KeyValueTree::RemoveSourcesEnding(std::string_view extension) {
         if (sources[i].empty() || !EndsWithNoCase(sources[i], extension)) continue;
         matched = true;
         RemoveSource(root, int(i));
-        sources[i].clear();  // the others keep their indices
+        sources[i].clear();  // the source keeps its place in the list: nodes know sources by index
     }
     return matched;
 }

@@ -15,7 +15,7 @@ class KeyValueNode {
     std::string name;
     std::optional<std::string> value;  // a line may be a name alone
     int source = -1;                   // index of its file in the tree's list
-    int line = 0;                      // of that file
+    int line = 0;                      // number of the line in that file
     KeyValueNode* parent = nullptr;
     std::vector<std::unique_ptr<KeyValueNode>> children;
 
@@ -39,14 +39,14 @@ class KeyValueTree {
     // Reads a file (archives included) below the parent, or below the root.
     [[nodiscard]] bool ReadFile(std::string_view fileName, KeyValueNode* parent = nullptr);
     void ReadText(std::string_view text, std::string_view sourceName, KeyValueNode* parent = nullptr);
-    // Appended last when `after` is none.
+    // Adds a node right after the sibling `after`, or as the parent's last child when `after` is null.
     KeyValueNode* AddNode(std::string_view name, std::optional<std::string_view> value,
                           std::string_view sourceName, KeyValueNode* parent = nullptr,
                           const KeyValueNode* after = nullptr);
     void RemoveNode(KeyValueNode* node);
     void Clear();
     std::string_view GetSourceName(int index) const;
-    // Removes every node whose source name ends in it; true when a file matched.
+    // Removes every node that comes from a file with this extension; true when there was such a file.
     bool RemoveSourcesEnding(std::string_view extension);
 
   private:

@@ -17,10 +17,10 @@
 
 class KeywordFile {
   public:
-    // From memory, disk or the opened archives.
+    // Reads a file from memory, disk or the opened archives.
     [[nodiscard]] bool Open(std::string_view fileName);
     const std::string& Name() const { return name; }
-    void SetName(std::string_view shown) { name = shown; }  // of the original, when a copy is read
+    void SetName(std::string_view shown) { name = shown; }  // the name to report, when a copy is read
     int LineNumber() const { return lineNumber; }
 
     // The next line outside sections; false at the end of the file.
@@ -28,10 +28,10 @@ class KeywordFile {
     // The next line of a section; false on the blank line, or end of file, that ends it. Reports the line
     // before when no key took it.
     bool NextKeyLine();
-    // The same within braces, where blank lines mean nothing: false on the line that ends in "}".
+    // The next line of a block in braces, where blank lines mean nothing. False on the line that ends in "}".
     bool NextBlockLine();
-    // For a line from `NextLine` that its reader cannot use: a section has lost it, and all that follows,
-    // when a blank line ended that section just before.
+    // For a line from `NextLine` that its reader cannot use. Reports it when a blank line has just ended a
+    // section: the line was probably meant for that section, and so were those that follow.
     void ReportIfCutOff();
     void SkipSection() {
         while (ReadLine() && kind != ConfigLine::empty) continue;
@@ -46,11 +46,13 @@ class KeywordFile {
     bool Contains(std::string_view upperCase) const { return Text().find(upperCase) != std::string::npos; }
     std::string_view Key() const { return key; }  // what stands before "=", or "+=" and its like
     void Accept() { accepted = true; }            // somebody could use the line
-    // As the file has the line: without quotes, a name loses the blanks in its parentheses in `Text`.
+    // The line as it stands in the file. In `Text`, a name without quotes is in upper case and has lost the
+    // blanks within its parentheses.
     std::string_view RawText() const;
 
-    // Each is true when the line has the key and a value for every output, which may also be one std::array
-    // or Vector3. With fewer values the first outputs get what is there; that, and one too many, is reported.
+    // Each of the functions that follow reads the values of one key. It is true when the line has that key
+    // and a value for every output, which may also be one std::array or Vector3. With fewer values the first
+    // outputs get what is there. Missing and surplus values are reported.
     template <class... Outputs>
     bool Ints(std::string_view wanted, Outputs&... outputs) {
         return Take(
@@ -66,13 +68,13 @@ class KeywordFile {
         return Take(
             wanted, [this](auto k, auto&... v) { return line.ReadBools(k, v...); }, outputs...);
     }
-    // Numbers that only "=" can set.
+    // Reads numbers that a file can only set, with "=".
     template <class... Outputs>
     bool Plain(std::string_view wanted, Outputs&... outputs) {
         return Take(
             wanted, [this](auto k, auto&... v) { return line.ReadDoubles(k, v...); }, outputs...);
     }
-    // Numbers that "+=", "-=", "*=" and "/=" can change as well.
+    // Reads numbers that a file can set with "=", or change with "+=", "-=", "*=" and "/=".
     template <class... Outputs>
     bool Numbers(std::string_view wanted, Outputs&... outputs) {
         return Take(
@@ -91,7 +93,7 @@ class KeywordFile {
     // A quoted text; "" is none.
     bool Quoted(std::string_view wanted, std::string& output);
 
-    bool WereAllFinite() const { return allFinite; }  // the numbers so far; others are reported, not taken
+    bool WereAllFinite() const { return allFinite; }  // so far; an infinite one is reported, not taken
 
     // One trace line: the message with the file and the line's number.
     [[gnu::format(printf, 2, 3)]] void Report(const char* format, ...) const;
@@ -143,6 +145,6 @@ class KeywordFile {
     ConfigLine line;
     ConfigLine::Kind kind = ConfigLine::empty;
     std::string_view key;
-    bool sectionEnded = false;  // before this line
+    bool sectionEnded = false;  // by a blank line before this one
     bool accepted = true, quiet = false, positiveOnly = false, limits = false, allFinite = true;
 };

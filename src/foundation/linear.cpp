@@ -3,7 +3,7 @@
 
 namespace {
 
-// Gauss-Jordan elimination; `exchange` swaps two rows in the way of their owner.
+// Gauss-Jordan elimination; `exchange` swaps two rows, or the pointers to them.
 template <class Rows, class Exchange>
 int Eliminate(Rows& rows, int n, Exchange exchange) {
     for (int column = 0; column < n; ++column) {
@@ -49,7 +49,7 @@ SymmetricEigen SymmetricEigen3(const Matrix33d& symmetric) {
         for (int p = 0; p < 2; ++p)
             for (int q = p + 1; q < 3; ++q) {
                 const double element = a[p][q], size = std::fabs(element);
-                // Too small to change either eigenvalue any more.
+                // The element is too small to change either eigenvalue any more.
                 if (sweep > 3 && std::fabs(a[p][p]) + 100 * size == std::fabs(a[p][p]) &&
                     std::fabs(a[q][q]) + 100 * size == std::fabs(a[q][q])) {
                     a[p][q] = a[q][p] = 0;
@@ -106,8 +106,8 @@ void SparseLdltSolver::FactorSolve(double** rows, double* vector, int n) const {
         for (const uint8_t* i = first; i != last; ++i) {
             double* const row = rows[*i];
             const double l = row[k] * inverse;
-            // Rows above *i already hold their factor, so the unscaled entry is factor / inverse: instead the
-            // products use the rows from *i on, whose entries in this column are still unscaled.
+            // The products need column k as it was before its division by the pivot. The rows from *i on
+            // still have it so, those above *i no longer.
             for (const uint8_t* j = i; j != last; ++j) rows[*j][*i] -= l * rows[*j][k];
             row[k] = l;
             vector[*i] -= l * value;

@@ -12,7 +12,7 @@
 [[nodiscard]] int SolveLinear3(double (&rows)[3][4]);
 [[nodiscard]] int SolveLinear4(double (&rows)[4][5]);
 [[nodiscard]] int SolveLinearSystem(double** rows,
-                                    int n);  // n row references of n + 1 values, exchanged as needed
+                                    int n);  // n pointers to rows of n + 1 values, swapped by pivoting
 
 struct SymmetricEigen {
     Vec3d values;
@@ -25,8 +25,8 @@ class SparseLdltSolver {
   public:
     // Finds, from the non-zero entries, which rows each column of the factor touches.
     void Analyse(const double* const* rows, int n);
-    // Factors the lower triangle in place along that structure and solves for the vector in place. Reads only
-    // entries with row >= column.
+    // Factors the lower triangle in place, with the structure that `Analyse` found, and solves for the vector
+    // in place. Reads only entries with row >= column.
     void FactorSolve(double** rows, double* vector, int n) const;
     void Free() { *this = SparseLdltSolver(); }
 

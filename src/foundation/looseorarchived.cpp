@@ -46,7 +46,7 @@ std::unique_ptr<MasFile> MasOpenFile(std::string_view givenName, MasOpenOptions 
         if (manager.diskFiles || options.allowLoose) loosePath = FindLooseFile(name);
         if (loosePath.empty()) archived = FindArchivedFile(name);
     }
-    // Reading takes its time: others may go on meanwhile.
+    // The file is read without the lock, so that other threads need not wait for it.
     std::unique_ptr<MasFile> file;
     if (!loosePath.empty()) {
         file = ReadLooseFile(loosePath);

@@ -25,13 +25,14 @@ bool ReadHeaderBlock(std::FILE* file, std::vector<uint8_t>& bytes) {
     return true;
 }
 
-// No stream of this compression holds more than about a thousand times its size.
+// Compression makes data at most about a thousand times smaller: an entry that claims more is damaged.
 bool IsPlausibleSize(const MasArchive::Entry& entry) {
     if (!(entry.flags & MasArchive::compressedFlag)) return entry.fullSize == entry.storedSize;
     return entry.fullSize / 1040 <= entry.storedSize;
 }
 
-// Differs for another file of the same name, and after each writing.
+// The file's identity, size and time of change. They differ for another file of the same name, and after each
+// writing.
 std::array<int64_t, 4> GetFileState(const std::string& diskPath) {
     struct stat status;
     if (stat(diskPath.c_str(), &status) != 0) return {};
@@ -82,7 +83,7 @@ std::string MasArchive::ReadDirectory() {
     std::string key;
     for (size_t i = 0; i < entries.size(); ++i) {
         platform::SetNameKey(key, entries[i].name);
-        index.emplace(key, i);  // the first of a name counts
+        index.emplace(key, i);  // of entries with equal names the first counts
     }
     return {};
 }
@@ -90,7 +91,7 @@ std::string MasArchive::ReadDirectory() {
 MasArchive::Bytes MasArchive::Extract(const Entry& entry) const {
     const bool compressed = entry.flags & compressedFlag;
     std::vector<uint8_t> stored(entry.storedSize);
-    // Reads at a place of its own, so that threads don't disturb each other.
+    // `pread` leaves the file's own position alone, so threads don't disturb each other.
     const int handle = fileno(file.get());
     for (size_t done = 0; done < stored.size();) {
         const ssize_t count = pread(handle, &stored[done], stored.size() - done, off_t(entry.offset + done));
@@ -100,7 +101,7 @@ MasArchive::Bytes MasArchive::Extract(const Entry& entry) const {
     if (!compressed) return std::make_shared<const std::vector<uint8_t>>(std::move(stored));
     std::vector<uint8_t> full(entry.fullSize);
     uLongf length = entry.fullSize;
-    uint8_t nothing = 0;  // an empty file still needs somewhere to go
+    uint8_t nothing = 0;  // zlib wants a valid address even for an empty file
     if (uncompress(full.empty() ? &nothing : full.data(), &length, stored.data(), entry.storedSize) != Z_OK ||
         length != entry.fullSize)
         return nullptr;

@@ -29,7 +29,7 @@ class MasArchive {
     };
     using Bytes = std::shared_ptr<const std::vector<uint8_t>>;
 
-    // None with the reason when it cannot be read or is damaged.
+    // Opens an archive. None, with the reason, when the file cannot be read or is damaged.
     static std::shared_ptr<MasArchive> Open(std::string_view path, std::string& reason);
 
     const std::string& Path() const { return path; }
@@ -38,15 +38,15 @@ class MasArchive {
         const auto found = index.find(nameKey);
         return found == index.end() ? nullptr : &entries[found->second];
     }
-    // Whether the file of its name is still the one that was opened, and as it was then.
+    // Whether the file at the archive's path is still the one that was opened, and unchanged since then.
     bool IsCurrent() const;
-    // From any thread; none when the bytes are damaged.
+    // The contents of an entry; none when its bytes are damaged. Any thread may call.
     Bytes Extract(const Entry& entry) const;
 
     int references = 1;
 
   private:
-    std::string ReadDirectory();  // the reason for which it is refused
+    std::string ReadDirectory();  // gives the reason why the archive is refused, "" when it isn't
 
     struct CloseFile {
         void operator()(std::FILE* f) const { std::fclose(f); }

@@ -29,13 +29,13 @@ struct MasOpenOptions {
 
 [[nodiscard]] std::unique_ptr<MasFile> MasOpenFile(std::string_view name, MasOpenOptions options = {});
 void MasForgetFile(std::string_view name);             // drops it from the cache
-[[nodiscard]] bool MasHasFile(std::string_view name);  // one that can be opened, without reading it
+[[nodiscard]] bool MasHasFile(std::string_view name);  // whether it could be opened; reads nothing
 // The next line without its end (CR, LF, CR LF, LF CR or a zero byte); false at the end.
 [[nodiscard]] bool MasGets(MasFile& file, std::string& line);
 int64_t MasRead(void* buffer, MasFile& file, int64_t count);  // the bytes copied
 void MasSeek(MasFile& file, int64_t offset, MasSeekOrigin origin);
 
-// Archives. 0, or nonzero with the reason in the engine error and the trace log.
+// Opens an archive. Gives 0, or another number with the reason in the engine error and the trace log.
 int MasOpenArchive(MasArchive*& out, std::string_view path, bool package = false);
 void MasReleaseArchive(MasArchive* archive, bool package = false);
 int MasCloseArchiveByName(std::string_view fileName, bool package = false);
@@ -43,7 +43,8 @@ int MasCloseArchiveByName(std::string_view fileName, bool package = false);
 [[nodiscard]] std::string_view MasGetArchiveEntry(const MasArchive& archive, int n);  // "" past the end
 [[nodiscard]] std::string MasFindArchiveFor(std::string_view name);                   // "" when none holds it
 
-// Search folders: 0, -3 when it is listed already (it gets one more reference), -1 when it cannot be added.
+// Adds a search folder. Gives 0; -3 when the folder is listed already, which then gets one more reference; -1
+// when it cannot be added.
 int MasAddSearchPath(std::string_view folder, bool package = false);
 int MasRemoveSearchPath(std::string_view folder, bool package = false);
 [[nodiscard]] std::vector<std::string> MasGetSearchPaths(bool package = false);
@@ -70,7 +71,8 @@ void ClosePackageArchives();
 
 // Keeps a folder's archives open while it lives, and with `top` those of every folder above it up to that
 // one. They come before all other package archives, the nearest folder's first; nobody else closes them.
-// Package search folders hold for one scope: what a car's files bring in is not searched for the next car's.
+// Package search folders that are added meanwhile go when it does: those that one car's files name are not
+// searched for the next car's.
 class FolderArchives {
   public:
     explicit FolderArchives(std::string_view folder, std::string_view top = {});

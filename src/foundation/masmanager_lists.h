@@ -1,4 +1,4 @@
-// The open archives and search folders, as the files that search and fill them share them.
+// The open archives and search folders, shared by the files that search them and those that fill them.
 #pragma once
 
 #include <mutex>
@@ -32,7 +32,7 @@ struct FolderArchive {
 // What one FolderArchives keeps open.
 struct ArchiveScope {
     std::vector<ArchivePointer> archives;
-    // The folders to go back to when the scope ends.
+    // The package search folders and the mode from before the scope, which come back when it ends.
     std::vector<SearchFolder> packageFolders;
     bool packageMode;
 };
@@ -40,7 +40,7 @@ struct ArchiveScope {
 struct Manager {
     Lists ordinary, package;
     std::map<int, ArchiveScope> scopes;  // the newest last; they are searched before the package list
-    std::vector<ArchivePointer> recent;  // the newest scope's, also when it has ended
+    std::vector<ArchivePointer> recent;  // the newest scope's archives, kept for the next scope when it ends
     std::unordered_map<std::string, MasFile> kept;
     std::string baseFolder;
     bool packageMode = false;
@@ -83,7 +83,8 @@ ArchivedFile FindArchivedFile(std::string_view name);
 // The open archives in the order in which they are searched.
 std::vector<const std::vector<ArchivePointer>*> GetArchivesInOrder();
 
-// A session's cars lie in few archives, and each is asked for them many times.
+// The archive as the newest scope has it, when its file is unchanged, else read anew. A session's cars lie in
+// few archives, and each archive is asked for many times.
 ArchivePointer ReadOrReuseArchive(const std::string& path);
 
 }  // namespace mas

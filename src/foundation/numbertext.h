@@ -3,5 +3,5 @@
 
 #include <string>
 
-// With as few digits as read back to the same number; infinity is "1e999".
+// The number with as few digits as read back to the same one; infinity is "1e999".
 [[nodiscard]] std::string FormatRoundTripNumber(double number);

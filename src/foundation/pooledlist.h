@@ -14,7 +14,7 @@ class PooledList {
     PooledList& operator=(const PooledList&) = delete;
     ~PooledList() { Release(); }
 
-    bool Append(Item* item, bool owned) {  // false, nothing added, for no item
+    bool Append(Item* item, bool owned) {  // false for a null item, which is not added
         if (item) entries.push_back({item, owned});
         return item != nullptr;
     }

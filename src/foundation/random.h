@@ -17,6 +17,6 @@ void SeedRandomTables(uint32_t seed);
 void SeedRandomTables();  // from the clock
 const RandomTables& GetRandomTables();
 float NextRandomUnit();
-float NextRandomSigned();  // shares its index with NextRandomUnit
+float NextRandomSigned();  // shares its place in the tables with NextRandomUnit
 float RandomNormal();      // about normal, mean 0, spread 1
-int32_t RandomInt();       // all 32 bits vary, also between equal seeds
+int32_t RandomInt();       // all 32 bits vary; not repeatable, whatever the seed

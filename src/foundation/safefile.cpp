@@ -8,7 +8,9 @@
 #include "platform/system.h"
 
 bool WriteSafely(std::string_view path, const std::function<void(SmartFile&)>& write, FileReaders readers) {
-    if (platform::FileExists(path) && !ReadTextFile(path)) {  // what it holds is not in what would replace it
+    // An old file that cannot be read was not read by the caller either: the new one would lack what it
+    // holds.
+    if (platform::FileExists(path) && !ReadTextFile(path)) {
         SetEngineError(1, "%s cannot be read, and is not replaced", platform::DiskPath(path).c_str());
         TRACE(1, "%s", GetEngineError().text.c_str());
         return false;

@@ -6,7 +6,7 @@
 
 class SmartFile;
 
-enum class FileReaders { everybody, owner };  // everybody whom the system lets
+enum class FileReaders { everybody, owner };  // everybody: as the system's defaults allow
 
 // Lets `write` fill a new file, which takes the place of the old one only once it is complete. False, with
 // the old file as it was, when that fails.

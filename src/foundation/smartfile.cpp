@@ -19,7 +19,7 @@ namespace {
 constexpr std::string_view headerStart = "//[[gT";
 constexpr std::string_view headerLine = "//[[gT1.002]]\n";
 constexpr std::string_view memoryPrefix = "?|";
-constexpr int compressionLevels[] = {0, 1, 4, 7, 9};  // by kind
+constexpr int compressionLevels[] = {0, 1, 4, 7, 9};  // indexed by `SmartFile::Kind`
 
 }  // namespace
 
@@ -133,7 +133,7 @@ class MemoryFileStore {
     }
     Contents Create(std::string_view name) {
         const std::lock_guard guard(lock);
-        // A new text, not the old one emptied: somebody may still read that.
+        // Makes a new text instead of emptying the old one, which somebody may still read.
         return files[std::string(name)] = std::make_shared<std::string>();
     }
     void Replace(std::string_view name, Contents contents) {
@@ -147,14 +147,14 @@ class MemoryFileStore {
         files.erase(found);
         return true;
     }
-    std::mutex lock;  // of the list and of all contents
+    std::mutex lock;  // guards the list and all contents
 
   private:
     std::map<std::string, Contents, LessNoCase> files;
 };
 MemoryFileStore memoryFiles;
 
-// Reads and writes a block of bytes that somebody owns.
+// A file whose bytes lie in memory: an in-memory one, or one from an archive.
 template <class Bytes>
 class MemoryFile : public Backend {
   public:
@@ -422,7 +422,7 @@ std::optional<std::string> ReadWholeFile(std::string_view name) {
     return ReadRest(*file);
 }
 
-// A text in UTF-16 would give keys that nobody knows.
+// A text in UTF-16 is refused, since none of its keys would be recognised.
 std::optional<std::string> ReadTextFile(std::string_view name) {
     const auto file = OpenForReading(name, Decoding::gzip);
     std::optional<std::string> text = file ? ReadRest(*file) : std::nullopt;
@@ -431,8 +431,8 @@ std::optional<std::string> ReadTextFile(std::string_view name) {
         TRACE(1, "%s is saved as UTF-16 and cannot be read: save it as UTF-8", std::string(name).c_str());
         return std::nullopt;
     }
-    text->assign(WithoutUtf8Mark(*text));  // it would belong to the first key
-    if (text->find('\n') == text->npos) std::ranges::replace(*text, '\r', '\n');  // as of old editors
+    text->assign(WithoutUtf8Mark(*text));  // the mark would become a part of the first key
+    if (text->find('\n') == text->npos) std::ranges::replace(*text, '\r', '\n');  // line ends of old editors
     platform::BringToProgramLetters(*text);
     return text;
 }
@@ -467,7 +467,8 @@ std::optional<FileChecksum> ComputeFileChecksum(std::string_view name, uint32_t 
                                                 int64_t offset) {
     constexpr size_t blockSize = 384;
     std::optional<std::string> content;
-    // What the game would load, so that players compare what they drive with.
+    // Sums the file that the game would load, loose or archived, so that players compare what they drive
+    // with.
     if (const auto opened = MasOpenFile(name))
         content.emplace(opened->contents->begin(), opened->contents->end());
     else if (const auto file = OpenForReading(name, Decoding::none))

@@ -22,17 +22,18 @@ class SmartFile {
     SmartFile(SmartFile&&) noexcept;
     SmartFile& operator=(SmartFile&&) noexcept;
 
-    // From memory, disk (gzip or not alike) or the opened archives. False when there is none.
+    // Opens a file from memory, from the disk (plain or gzip) or from the opened archives. False when there
+    // is none.
     [[nodiscard]] bool OpenRead(std::string_view name);
-    // Creates or truncates; a read-only file is made writable first when asked.
+    // Creates the file, or empties an old one; a read-only file is made writable first when asked.
     [[nodiscard]] bool OpenWrite(std::string_view name, Kind kind = plain, bool makeWritable = false);
-    // An existing file, to write at its end.
+    // Opens an existing file, to write at its end.
     [[nodiscard]] bool OpenAppend(std::string_view name, Kind kind = plain, bool makeWritable = false);
     // True when everything written has reached the file.
     bool Close();
     bool IsOpen() const { return backend != nullptr; }
 
-    size_t Read(void* buffer, size_t count);  // bytes done, fewer at the end
+    size_t Read(void* buffer, size_t count);  // the bytes read, fewer at the end
     size_t Write(const void* bytes, size_t count);
     template <class T>
     [[nodiscard]] bool ReadValue(T& value) {
@@ -62,12 +63,14 @@ class SmartFile {
 
 // A whole file as it stands, from memory, disk or archives, without its header line.
 [[nodiscard]] std::optional<std::string> ReadWholeFile(std::string_view name);
-// The same with its header line, for text formats: they skip it as a comment, and count their lines right.
+// Reads a whole text file with its header line. Text formats skip that line as a comment, and count their
+// lines right.
 [[nodiscard]] std::optional<std::string> ReadTextFile(std::string_view name);
 // Writes a file so that the old one is replaced only once the new one is complete.
 [[nodiscard]] bool WriteWholeFile(std::string_view name, std::string_view content,
                                   SmartFile::Kind kind = SmartFile::plain);
-// The same for formats of their own: just these bytes, without a header line.
+// Writes just these bytes, without a header line, and replaces the old file only once the new one is
+// complete.
 [[nodiscard]] bool WriteBinaryFile(std::string_view name, std::string_view content);
 
 bool DeleteMemoryFile(std::string_view name);
@@ -79,6 +82,6 @@ struct FileChecksum {
     uint32_t whole = 0;
     uint32_t partial = 0;  // of the bytes before the offset
 };
-// The same on every machine that plays together; none when the file is missing.
+// The checksum is the same on every machine that plays together; none when the file is missing.
 [[nodiscard]] std::optional<FileChecksum> ComputeFileChecksum(std::string_view name, uint32_t seedA,
                                                               uint32_t seedB, int64_t offset = -1);

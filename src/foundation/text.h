@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-// The system's heap text; one without text reads as "".
+// Another name for the type of all texts.
 using SimpleString = std::string;
 
 // --- comparing ------------------------------------------------------------------------------------
@@ -32,7 +32,7 @@ struct LessNoCase {
 [[nodiscard]] std::string UpperCase(std::string_view text);
 [[nodiscard]] std::string LowerCase(std::string_view text);
 [[nodiscard]] std::string_view WithoutUtf8Mark(std::string_view text);  // some editors begin a file with it
-// Without the mark, and blanks, tabs and line ends at both sides.
+// The text without a UTF-8 mark, and without blanks, tabs and line ends at both sides.
 [[nodiscard]] std::string_view TrimBlanks(std::string_view text);
 // At most this many characters of the text.
 [[nodiscard]] inline std::string CopyStringN(std::string_view text, int count) {
@@ -42,13 +42,15 @@ struct LessNoCase {
 // --- path names -----------------------------------------------------------------------------------
 [[nodiscard]] std::string_view StripToFolder(std::string_view path);    // up to and with the last slash
 [[nodiscard]] std::string_view GetPathFileName(std::string_view path);  // after the last slash
-// Without the last "." and what follows; a dot in the first character or in a folder's name does not count.
+// The path without its last "." and what follows; a dot in the first character or in a folder's name does not
+// count.
 [[nodiscard]] std::string_view StripExtension(std::string_view path);
-// Characters that file names cannot hold, and reserved device names, written as "+~" and two hexadecimal
-// digits; and back.
+// Writes each character that file names cannot hold, and the first one of a reserved device name, as "+~" and
+// two hexadecimal digits. `UnescapeFileName` turns them back.
 [[nodiscard]] std::string EscapeFileName(std::string_view name);
 [[nodiscard]] std::string UnescapeFileName(std::string_view name);
-// '.', '/' and '\' become '_', and an escape's '+' becomes '-'.
+// The name with '.', '/' and '\' replaced by '_'. What `UnescapeFileName` would take for an escape, such as
+// "+~2F", gets a '-' for its '+'.
 [[nodiscard]] std::string SanitizeFileName(std::string_view name);
 
 // --- formatting -----------------------------------------------------------------------------------
@@ -56,9 +58,9 @@ struct LessNoCase {
 [[nodiscard, gnu::format(printf, 1, 0)]] std::string FormatTextV(const char* format, va_list arguments);
 [[nodiscard]] std::string FormatThousands(int number);  // "12,345"
 [[nodiscard]] std::string FormatDecimal1(float number,
-                                         bool separators = false);  // one decimal unless it is 0
+                                         bool separators = false);  // one decimal, left out when it is 0
 
-// The text in the user's language, or the text itself.
+// The text in the user's language, or the text itself when it has no translation.
 [[nodiscard]] std::string TranslateText(std::string_view text);
 // Set by the dictionary; gives false when it has no translation.
 extern bool (*translateHook)(std::string_view text, std::string& translation);

@@ -10,7 +10,7 @@
 
 namespace tTavik {
 
-// Manual-reset, initially clear.
+// A signal that stays set until it is reset. A new one is not set.
 class Event {
   public:
     void Set();
@@ -36,14 +36,14 @@ class Thread {
 
     bool Start();  // returns once the function has called Enter; false when it runs already
 
-    // For the function itself.
+    // Called by the worker's function itself.
     bool Enter();
     bool KeepRunning();
     void Leave();
 
-    // For anybody.
+    // Called by any thread.
     bool SetWaitInterval(int ms);  // how long the next KeepRunning waits; only while running
-    bool Wake();                   // ends that wait
+    bool Wake();                   // ends the wait in KeepRunning
     bool Stop(int ms = -1);        // asks the function to end and waits for it
     bool IsRunning() const { return running; }
     bool WaitFinished(int ms = -1);

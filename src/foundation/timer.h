@@ -1,4 +1,4 @@
-// Interval timers and the engine's clock that can stand.
+// Interval timers, and the engine's clock, which can be stopped.
 #pragma once
 
 #include "platform/system.h"
@@ -20,7 +20,7 @@ class Stopwatch {
     double start = 0, lap = 0;
 };
 
-// A clock that can stand. A new one stands at 0.
+// A clock that can be stopped. A new one is stopped, at 0.
 class FrameTimer {
   public:
     void Restart(bool run) { accumulated = 0, running = run, stamp = platform::PerformanceTime(); }
@@ -48,4 +48,4 @@ class FrameTimer {
 void RestartEngineTimer(int n);
 [[nodiscard]] double GetEngineTimerTime(int n);
 double GetEngineTimerLap(int n);                 // s since the previous call
-[[nodiscard]] double GetEngineTimerStep(int n);  // the last lap
+[[nodiscard]] double GetEngineTimerStep(int n);  // s, the last lap once more

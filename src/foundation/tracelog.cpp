@@ -12,9 +12,10 @@ namespace {
 std::mutex logLock;
 FILE* logFile = nullptr;
 bool opened = false;       // the file has been asked for, whether it could be made or not
-std::string earlyEntries;  // what was logged before that
+std::string earlyEntries;  // what was logged before the file was asked for
 
-// In UTF-8, word by word: a name with letters outside of Latin-1 is written so already.
+// The text in UTF-8. It is converted word by word, because names with letters outside of Latin-1 are in UTF-8
+// already.
 std::string GetLogLetters(std::string_view text) {
     std::string letters;
     for (size_t start = 0, end = 0; start < text.size(); start = end) {
@@ -44,7 +45,7 @@ std::string HidePassword(std::string_view commandLine) {
     const size_t start = std::min(text.find_first_not_of(" =", at + option.size()), text.size());
     size_t end = text.find(' ', start);
     if (start < text.size() && text[start] == '"')
-        end = text.find('"', start + 1) + 1;  // 0 when never closed
+        end = text.find('"', start + 1) + 1;  // 0 when the quotes are never closed
     return text.replace(start, end == 0 ? std::string::npos : std::min(end, text.size()) - start,
                         "####HIDDEN####");
 }

@@ -121,7 +121,8 @@ Matrix44 ClipToTexture(int width, int height, float depthBias) {
 
 bool BoxIntersectsVolume(const Vec3& boxMin, const Vec3& boxMax, const Vec3 (&corners)[8],
                          const Vec3& direction) {
-    // Narrows the span of sweep lengths in which the box and the volume overlap along an axis.
+    // The sweep lengths between which the box and the volume overlap along all axes so far. `clip` narrows
+    // them by one more axis, and is false when nothing is left.
     float first = 0, last = std::numeric_limits<float>::max();
     const auto clip = [&](const Vec3& axis) {
         float lowest = std::numeric_limits<float>::max(), highest = -lowest;

@@ -53,7 +53,8 @@ Vec3 RotateVector(const Vec3& direction, const Matrix44& matrix);
 // The matrix (identity when none) times the reflection about the plane ax + by + cz + d = 0.
 Matrix44 ReflectMatrix(const Matrix44* matrix, float a, float b, float c, float d);
 
-// From clip space to the texture that was drawn with it, of that size; the bias is added to the depth.
+// The matrix from clip space to the coordinates of a texture of this size that shows it. The bias is added to
+// the depth.
 Matrix44 ClipToTexture(int width, int height, float depthBias = 0);
 
 // True when the axis-aligned box, swept along the direction without end, overlaps the volume. Corner i of the

@@ -1,4 +1,4 @@
-// Tells whoever wrote a text file of a key that nobody reads, as a misspelt one.
+// Reports a key that nobody reads, such as a misspelt one, to whoever wrote the text file.
 #pragma once
 
 #include <string_view>

@@ -41,7 +41,7 @@ void Matrix3<T>::SetTransposeProduct(const Matrix3& a, const Matrix3& b) {
 
 namespace {
 
-// Turns columns a and b of the matrix into each other.
+// Rotates columns a and b of the matrix within the plane that they span.
 template <class T>
 void MixColumns(Matrix3<T>& matrix, int a, int b, T angle) {
     const T s = std::sin(angle), c = std::cos(angle);
@@ -94,7 +94,7 @@ void Matrix3<T>::RotateAxisAngleSmall(T angle, const Vector3<T>& axis) {
 template <class T>
 void Matrix3<T>::Orthonormalize() {
     constexpr double tolerance = 2.6645352591003757e-15;
-    constexpr int mostRounds = 32;  // it converges quadratically; a float matrix never meets the tolerance
+    constexpr int mostRounds = 32;  // a float matrix may never meet the tolerance
     const auto squaredNorm = [](const Matrix3& a) {
         T sum = 0;
         for (const auto& row : a.m)
@@ -104,7 +104,8 @@ void Matrix3<T>::Orthonormalize() {
     for (int round = 0; round < mostRounds; ++round) {
         const T norm = squaredNorm(*this);
         if (std::abs(double(norm) - 3) <= tolerance) return;
-        // The inverse transposed has the cross products of the rows as its rows, over the determinant.
+        // The inverse, transposed: its rows are the cross products of this matrix's rows, divided by the
+        // determinant.
         Matrix3 inverse;
         for (int i = 0; i < 3; ++i) {
             const Vector3<T> cofactors = Cross(Row((i + 1) % 3), Row((i + 2) % 3));

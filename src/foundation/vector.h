@@ -61,7 +61,7 @@ struct Matrix3 {
     constexpr void SetColumn(int i, const Vector3<T>& v) { m[0][i] = v.x, m[1][i] = v.y, m[2][i] = v.z; }
     friend constexpr bool operator==(const Matrix3&, const Matrix3&) = default;
 
-    // Body vector to world vector, and back.
+    // Turns a body vector into a world vector. `TransposeTimes` turns it back.
     constexpr Vector3<T> operator*(const Vector3<T>& v) const {
         return {m[0][0] * v.x + m[0][1] * v.y + m[0][2] * v.z, m[1][0] * v.x + m[1][1] * v.y + m[1][2] * v.z,
                 m[2][0] * v.x + m[2][1] * v.y + m[2][2] * v.z};
@@ -71,11 +71,11 @@ struct Matrix3 {
                 m[0][2] * v.x + m[1][2] * v.y + m[2][2] * v.z};
     }
 
-    // Ry(y) Rx(x) Rz(z), angles in radians, and back.
+    // Sets Ry(y) Rx(x) Rz(z), with angles in radians. `GetEuler` gives the angles back.
     void SetEuler(T x, T y, T z);
     void SetEuler(const Vector3<T>& angles) { SetEuler(angles.x, angles.y, angles.z); }
     Vector3<T> GetEuler() const;
-    // Ry(a) Rz(b)
+    // Sets Ry(a) Rz(b).
     void SetRotationYZ(T a, T b);
 
     void SetProduct(const Matrix3& a, const Matrix3& b);            // A B
@@ -140,7 +140,7 @@ inline float Atan2Float(float y, float x) { return std::atan2(y, x); }
 inline int RoundFloatToInt(float v) { return int(std::lrint(v)); }  // halves to even
 constexpr Vec3 Vec3Lerp(const Vec3& a, const Vec3& b, float t) { return a + (b - a) * t; }
 
-// 1/128 steps in 16 bits, saturating at 255.99.
+// A vector in whole steps of 1/128. Parts beyond 255.99 are cut to that.
 struct ShortVec3 {
     short x, y, z;
 };
