@@ -22,7 +22,7 @@ namespace {
 constexpr float fadeTime = 3;                            // s
 constexpr double titleTime = 8;                          // s, from the beginning of driving
 constexpr int32_t shortestScene = 8, longestScene = 20;  // s, of the television director
-constexpr int32_t tracksideView = 4;                     // as "Starting View" counts them
+constexpr int32_t tracksideView = 4;                     // numbered like the profile's "Starting View"
 
 // A file of the folder, chosen by chance; empty when there is none.
 std::string PickFile(const std::string& folder, std::string_view pattern) {
@@ -64,7 +64,8 @@ void AutoMode::Update() {
         const double idleSince = std::max(resetTime, osMan->lastInputTime);
         if (platform::PerformanceTime() - idleSince >= config->LaunchTime) Start();
     } else if (IsQuickRaceOrReplay() && game->IsRunning() && !options->drivingRequested) {
-        UpdateShow();  // not sooner: the way to driving opens the letterbox
+        // Waits until the car can be driven, since the beginning of driving opens the letterbox.
+        UpdateShow();
     }
 }
 
@@ -104,7 +105,7 @@ void AutoMode::Start() {
             netComm->AutoJoin();
             break;
         case Config::Movie:
-            // It returns when the movie has ended or somebody has skipped it.
+            // `PlayMovie` returns when the movie has ended or somebody has skipped it.
             (void)vidMan->PlayMovie(PickFile(MakePath(Folder::movies), "*.avi"));
             Reset();
             break;

@@ -13,11 +13,11 @@ class AutoMode : public GameComponent {
     AutoMode();
     ~AutoMode() override;
 
-    void Reset();   // the menus begin: the time without input counts anew
-    void Update();  // every frame, in the menus and while driving
-    void Start();   // at once
-    void End();     // somebody wants the program back
-    // The session is over: the settings are again those of before its race.
+    void Reset();   // called when the menus open; the time without input counts from here
+    void Update();  // called in every frame, in the menus and while driving
+    void Start();   // begins at once, however short the time without input is
+    void End();     // ends the automatic race or replay
+    // After the session: the profile gets back the settings that it had before the automatic race.
     void ReturnProfile();
 
     bool IsActive() const { return active; }
@@ -28,10 +28,10 @@ class AutoMode : public GameComponent {
     void UpdateShow();
 
     bool active = false;
-    // Of the race or replay that it started. The title stands in the letterbox.
+    // How far the show of the started race or replay has come. The title stands in the letterbox.
     enum { loading, title, directed } stage = loading;
-    double titleEnd = 0;   // s since the session's start
-    double resetTime = 0;  // s
+    double titleEnd = 0;   // s after the session's start, when the title disappears
+    double resetTime = 0;  // s of the performance clock, when `Reset` was called
     std::unique_ptr<ProfileSettings> settingsBefore;
 };
 

@@ -63,7 +63,7 @@ bool IsPlayerVehicleActive() {
 // --- life -----------------------------------------------------------------------------------------
 namespace {
 
-// Without a place in the pits it would be parked on the road, where the field runs into it.
+// Without a place in the pits the safety car would be parked on the road, where the field runs into it.
 bool HasSafetyCarPlace() {
     constexpr int32_t inPits = 1;
     return AIDatabase::IsLocationSet(aiDatabase->GetAuxLocation(inPits));
@@ -88,7 +88,7 @@ void SelectSetupForSession(VehicleSlot& slot) {
 bool DynMan::Init() {
     Expect(HoldsSteps());
     if (!keepCurrentField && !IsNetworkGame()) BuildSinglePlayerField(playerFile->GetVehicleFilter());
-    if (!replayMan->replayLoaded) {  // a replay brings its own, or none
+    if (!replayMan->replayLoaded) {  // a replay has its own safety car, or none
         safetyCarCount = sessionHasSafetyCar = IsSafetyCarAvailable();
         SetUpSafetyCar();
     }
@@ -97,7 +97,7 @@ bool DynMan::Init() {
     else if (!keepCurrentField)
         InitStartingPlaces();
     InitSettingsFolders();
-    LoadCollisionObjects();  // with the vehicles' entries in them, so before the vehicles
+    LoadCollisionObjects();  // runs before the vehicles are loaded, since they activate entries that it makes
     int loaded = 0;
     for (VehicleSlot& slot : slots) {
         if (!slot.IsInUse()) continue;
@@ -145,7 +145,8 @@ std::string DynMan::FormatVehicleTime(const VehicleSlot& slot) const {
     const VehicleScoring& scoring = *slot.scoring;
     const bool race = game->IsRaceSession();
     std::string text = "--:--.---";
-    // An instance that joined after the chequered flag does not know these times.
+    // A client that joined after the chequered flag knows neither laps nor finish time of those who have
+    // finished.
     if (race && scoring.finishStatus == finishedVehicle && scoring.laps > 0 && scoring.finishTime > 0) {
         const SplitTime time = SplitHours(scoring.finishTime);
         text = FormatText("%d:%02d:%06.3f", time.hours, time.minutes, time.seconds);

@@ -32,21 +32,21 @@ class DynMan : public GameComponent {
 
     std::array<VehicleSlot, VehicleSlot::count> slots;
 
-    VehicleSlot* FindSlot(int index) {  // for an index from outside
+    VehicleSlot* FindSlot(int index) {  // null for an index that no slot has
         return index >= 0 && index < VehicleSlot::count ? &slots[size_t(index)] : nullptr;
     }
 
     // --- the slots in use ---
     int GetActiveCount() const { return int(slotMap.size()); }
-    VehicleSlot* GetSlot(int i) const;  // active slot i; none outside the count. Never the safety car.
-    void BuildSlotMap();                // after vehicles came or went
+    VehicleSlot* GetSlot(int i) const;  // the i-th active slot, null beyond the last. Never the safety car.
+    void BuildSlotMap();                // called after vehicles have come or gone
     void ResetAllSlots();
     VehicleSlot& GetSafetyCar() { return slots[VehicleSlot::safetyCar]; }
     bool IsSafetyCarInUse() const { return safetyCarCount > 0; }
     int safetyCarCount = 0;  // 0 or 1
     bool sessionHasSafetyCar = false;
 
-    // --- the player's and the viewed one, which may be none ---
+    // --- the player's slot and the viewed slot, each null when there is none ---
     void SetPlayerSlot(VehicleSlot* slot) { playerSlot = slot; }
     void SetViewedSlot(VehicleSlot* slot) { viewedSlot = slot; }
     VehicleSlot* GetPlayerSlot() const { return playerSlot; }
@@ -59,20 +59,21 @@ class DynMan : public GameComponent {
     [[nodiscard]] bool Init();
     void Restart();
     void Post();
-    void ControlPass();                          // step A: the player's controls for car and pits
-    void UpdateFrame();                          // main thread, under the game lock
-    void UpdateVehicleFrame(VehicleSlot& slot);  // what its graphics and sound show
+    void ControlPass();                          // called in step A; the player's controls for car and pits
+    void UpdateFrame();                          // on the main thread, under the game lock
+    void UpdateVehicleFrame(VehicleSlot& slot);  // hands the vehicle's last state to its graphics and sound
     void SendPluginTelemetry();
     void ProcessPluginCommentary();
 
     // --- rules ---
     const DraftingParams* FindDraftingParams(DraftingParams values);  // unset values take their default
-    static constexpr int rearFlapMayOpen = 2;  // of the states; 0: it has earned nothing
-    // Where the track allows the rear flap, and what each slot has earned there.
+    // The highest of `RearFlapZone::states`, with which the vehicle may open its flap. 0: not earned.
+    static constexpr int rearFlapMayOpen = 2;
+    // A stretch of the track on which the rear flap is allowed, and what each slot has earned there.
     struct RearFlapZone {
         std::array<uint8_t, VehicleSlot::count> states{};
     };
-    std::vector<RearFlapZone> rearFlapZones;  // none: allowed everywhere
+    std::vector<RearFlapZone> rearFlapZones;  // when empty, the flap is allowed everywhere
     bool rearFlapsInSession = true;
     int GetRearFlapState(const VehicleSlot& slot) const;
     void ClearRearFlapStates();
@@ -80,7 +81,7 @@ class DynMan : public GameComponent {
     // The time that standings show: best lap, or in a race the total.
     std::string FormatVehicleTime(const VehicleSlot& slot) const;
     void DrawFlowDebug();
-    std::atomic<bool> seatMoving{false}, mirrorMoving{false};  // the player adjusts them: that is heard
+    std::atomic<bool> seatMoving{false}, mirrorMoving{false};  // for the sound that moving them makes
 
     struct DriverChange {
         bool pending = false;
@@ -98,7 +99,7 @@ class DynMan : public GameComponent {
     } flowDebug;
     std::vector<VehicleSlot*> slotMap;
     VehicleSlot *playerSlot = nullptr, *viewedSlot = nullptr;
-    std::deque<DraftingParams> draftingParams;  // the records keep their places
+    std::deque<DraftingParams> draftingParams;  // vehicles point to the records: a deque never moves them
 };
 inline DynMan* dynMan = nullptr;
 

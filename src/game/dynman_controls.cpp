@@ -33,7 +33,7 @@ void AdjustModel(Model& model) {
     if (IsControlActive(CC_Starter)) model.RequestEngineStart();
 }
 
-// Each press gives the next level that is allowed, and after the highest none.
+// Each press of an aid's button selects its next allowed level, and after the highest one switches it off.
 void CycleAids(Model& model) {
     using P = ProfileSettings;
     constexpr struct {
@@ -71,7 +71,7 @@ void CycleWipers(VehicleSlot& slot) {
     slot.wiperState = (slot.wiperState + 1) % states;
 }
 
-// Whether it moves.
+// Moves a setting while one of its two controls is held. Gives whether it has moved.
 bool Slide(PFFloat& setting, Control more, Control less, float minimum = -FLT_MAX, float maximum = FLT_MAX) {
     constexpr float speed = 0.05f;  // m/s
     const float direction = GetControlValue(more) - GetControlValue(less), before = setting;
@@ -132,7 +132,8 @@ void DynMan::ControlPass() {
     if (IsControlActive(CC_DriverHotSwap)) {
         if (IsNetworkGame()) DriverChanges::ExplainRefusal(slot);
         const auto time = float(game->GetSimTime()) + mpFile->driverHotswapDelay;
-        for (int i = 1; i < slot.driversUsed; ++i) {  // the next of them who still rides along
+        // Asks the drivers who ride along in the car, one after the other, until one can take over.
+        for (int i = 1; i < slot.driversUsed; ++i) {
             const int driver = (slot.currentDriver + i) % slot.driversUsed;
             if (!netComm->SendDriverChangeNotify(driver, time)) continue;
             pendingDriverChange = {true, time, driver};

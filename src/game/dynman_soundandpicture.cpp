@@ -12,7 +12,7 @@
 
 namespace {
 
-// What is heard of a frame state. A copy, so that no step has to wait for the sound device.
+// The audible values of a frame state, copied so that no step has to wait for the sound device.
 class Noises {
   public:
     void Take(const FrameState& frame) {
@@ -50,7 +50,7 @@ class Noises {
   private:
     struct OfWheels {
         float sum = 0, most = 0;
-        Vec3 places;  // each times its wheel's value
+        Vec3 places;  // the sum of the wheels' places, each times its wheel's value
         void Add(float value, const Vec3& place) {
             sum += value, most = std::max(most, value), places += place * value;
         }
@@ -61,8 +61,8 @@ class Noises {
     size_t cueCount = 0;
 };
 
-// Among other cars an AI driver corrects his throttle several times a second. His engine is heard at the
-// mean, or it would stutter.
+// Among other cars an AI driver corrects his throttle several times a second. The sound of his engine follows
+// the mean throttle, or it would stutter.
 float ShareOfNewThrottle(const VehicleSlot& slot) {
     constexpr double evenedOver = 0.2;  // s
     return slot.IsPlayer() && slot.GetControlMode() != aiKinematic
@@ -79,7 +79,8 @@ void DynMan::UpdateVehicleFrame(VehicleSlot& slot) {
     {
         const std::lock_guard lock(car.frameStateLock);
         car.graphics->TakeFrameState(car.frameState, vidMan->graphicsTime);
-        for (FrameWheelRecord& wheel : car.frameState.wheels)  // their samples have been shown
+        // Drops the samples that the graphics have taken.
+        for (FrameWheelRecord& wheel : car.frameState.wheels)
             wheel.firstSample = (wheel.firstSample + std::exchange(wheel.usedSamples, 0)) %
                                 int(FrameWheelRecord::sampleCount);
         noises.Take(car.frameState);

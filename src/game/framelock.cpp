@@ -3,7 +3,8 @@
 #include <optional>
 
 namespace {
-// Beside it the main thread may hold `StepLock`s of its own, which stay.
+// The step lock of the outermost `FrameLock`. A `FrameUnlock` releases only this one: `StepLock`s that the
+// main thread has taken by itself stay.
 std::optional<StepLock> heldByFrame;
 }  // namespace
 

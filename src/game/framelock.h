@@ -1,12 +1,12 @@
-// How a frame meets the running simulation. What it decides, it decides between two steps, in a few short
-// stretches; what it draws, it draws from copies while the steps go on.
+// How the main thread makes a frame while the simulation runs. The parts of a frame that read or change the
+// game's state are short and run between two steps. Drawing works from copies while the steps go on.
 #pragma once
 
 #include "game/game.h"
 #include "game/physicsthread.h"
 
-// Main thread. Holds the game lock and the step lock for a stretch of the frame. Other than a `StepLock` it
-// does not promise that no step comes in between: see `FrameUnlock`.
+// Main thread. Holds the game lock and the step lock for a part of the frame. Unlike a `StepLock` it does not
+// promise that no step runs while it lives: a `FrameUnlock` in a called function lets steps run.
 class FrameLock {
   public:
     FrameLock();
@@ -17,8 +17,8 @@ class FrameLock {
     const bool outermost;
 };
 
-// Lets the steps go on while the main thread waits for the screen, the clock or a person, also when a
-// dialogue's own loop has got here from within a `FrameLock`. The caller holds no component's lock.
+// Lets the steps go on while the main thread waits for the screen, the clock or a person. Works also within a
+// `FrameLock`, as in the loop of a dialogue that was opened there. The caller holds no component's lock.
 class FrameUnlock {
   public:
     FrameUnlock();
@@ -29,7 +29,7 @@ class FrameUnlock {
     const bool wasHeld;
 };
 
-// A copy of what the function reads of the simulation.
+// Calls the function between two steps, and returns its copy of what it has read of the simulation.
 template <class Function>
 [[nodiscard]] auto ReadBetweenSteps(Function read) {
     const StepLock lock;

@@ -38,8 +38,8 @@ namespace {
 constexpr double pluginReadinessDelay = 15;  // s after a session's start
 constexpr int failed = 1;
 
-// After a load that failed half-way. The scene and what hangs on it must go before the engine does, but
-// there are no results or statistics to keep.
+// Releases a track that is still loaded at the program's end, as after a load that failed half-way. The scene
+// and what hangs on it must go before the engine does, but there are no results or statistics to keep.
 void AbandonTrack() {
     weather->Post();
     specialFX->Post();
@@ -130,14 +130,15 @@ void Game::FinishSetup() {
     render->Setup();
     onScreen->Setup();
     osMan->PumpMessages();
-    if (!playerFile->Save())  // a full disk must not end an evening's racing
+    if (!playerFile->Save())  // a full disk must not keep anybody from racing
         TRACE(1, "The profile \"%s\" cannot be saved", playerFile->GetProfileName().c_str());
     netComm->Setup();
 }
 
 int Game::Init() {
     SetState(GameState::Init);
-    // Like all files of a vehicle, they may have been changed. No vehicle is loaded that points at the old.
+    // The tyre files may have been changed since the last session. No vehicle is loaded now that could point
+    // to the old tyres.
     tireManager.ScanBrands();
     replayMan->LoadForPlayback();
     sessionMode = !IsNetworkGame() || netComm->IsHosting() ? sessionModeAuthority : sessionModeClient;
@@ -166,24 +167,27 @@ int Game::Init() {
 int Game::Restart() {
     SetState(GameState::Restart);
     do {
-        // What the last steps have posted must not meet the new session.
+        // Events that the last steps have posted must not reach the new session.
         eventQueues->Clear();
         netComm->SynchronizeWithServer();
-        FuelMult = playerFile->Current().fuelConsumptionMultiplier;  // before the vehicles are loaded
+        // Set before the vehicles are loaded, since they read it then.
+        FuelMult = playerFile->Current().fuelConsumptionMultiplier;
         soundMan->Restart();
         pitMan->Restart();
         options->Restart();
         steward->Restart();
         aiDatabase->Restart();
         steward->LocateTrackside();
-        weather->Restart();  // the plan goes by the length of a lap, and the path learns how wet the road is
+        // Restarted after the AI's path: the weather plan needs the length of a lap from it, and tells it how
+        // wet the road is.
+        weather->Restart();
         specialFX->Restart();
         hwInput->Restart();
         dynMan->Restart();
         cameraManager->Restart();
         render->Restart();
         onScreen->Restart();
-        replayMan->SaveSessionReplay();  // its beginning
+        replayMan->SaveSessionReplay();  // begins the session's recording
         vidMan->Restart();
         osMan->PumpMessages();
         SetSimTime(0);
@@ -218,7 +222,7 @@ void Game::Post() {
 }
 
 void Game::Exit() {
-    // Also from the menus, during Run: from here on no step may run.
+    // A session may still be running: from here on no step may move it.
     physicsThread->SetSteps(nullptr, nullptr);
     SetState(GameState::Exit);
     physicsThread->Stop();

@@ -3,8 +3,8 @@
 //
 // Locks, in the order in which they are taken: game lock (`GameLock`), simulation step lock (`StepLock`),
 // input lock, plug-in lock, then the components' own. The game lock keeps out the main loop, the step lock
-// the simulation step: outside Run no game code runs on the simulation thread, during Run whoever changes
-// what a step reads takes both. A step never takes the game lock; it hands work over with
+// the simulation step. Outside Run no game code runs on the simulation thread. During Run, code that changes
+// what a step reads takes both locks. A step never takes the game lock; it hands work over with
 // `Game::RunOnMainThread`.
 #pragma once
 
@@ -53,19 +53,19 @@ class Game : public GameComponent {
     // --- states -----------------------------------------------------------------------------------
     // Runs from Enter to the program's end; returns the exit code.
     [[nodiscard]] int RunStates();
-    // Each can be called on its own and gives 0 for success. Without menus `Options::Setup` is left out, as
-    // the dedicated server needs it, which loads its events from within that very call.
+    // The functions `Enter` to `Exit` can be called singly, and give 0 for success. The dedicated server runs
+    // within `Setup`, and calls `Setup(false)` for each event that it loads.
     [[nodiscard]] int Enter();
-    static constexpr int endedByOptions = 2;  // of Setup: the user wants to end the program
+    static constexpr int endedByOptions = 2;  // returned by `Setup` when the user wants to end the program
     [[nodiscard]] int Setup(bool menus = true);
-    void BeginSetup();   // what it does before the menus,
-    void FinishSetup();  // and after them
+    void BeginSetup();   // what `Setup` does before the menus open
+    void FinishSetup();  // what `Setup` does after the menus have closed
     [[nodiscard]] int Init();
     [[nodiscard]] int Restart();
-    int32_t Run();  // returns the state that follows
+    int32_t Run();  // returns the `GameState` that follows
     void Post();
     void Exit();
-    // What Run is made of; the passes of the main loop lie between its beginning and its end.
+    // `Run` in three parts: its beginning, one pass of the main loop, and its end.
     void BeginRun();
     void RunPass();
     void EndRun();
@@ -79,17 +79,19 @@ class Game : public GameComponent {
     void StepA();
     void StepB();
     int32_t GetStepCounter() const { return stepCounter; }
-    // Seconds of simulation time. Within the steps' thread it moves with the steps alone, elsewhere it is
-    // continuous.
+    // Seconds of simulation time. On the thread that runs the steps it grows by whole steps, on other threads
+    // continuously.
     double GetSimTime() const;
-    double GetContinuousSimTime() const;  // for those who compare clocks within a step
+    // Grows continuously on every thread, so that it can be compared with other clocks.
+    double GetContinuousSimTime() const;
     void SetSimTime(double seconds);
-    void AdvanceStepCounter(int32_t steps);  // steps that were skipped
-    // From the owner of the clock, after each step that it has counted, whether or not the game has moved.
+    void AdvanceStepCounter(int32_t steps);  // counts steps that were skipped
+    // Called by the simulation thread or the dedicated server after each step that its clock has counted,
+    // also while the game is paused.
     void OnStepCounted(int64_t number) { stepCountOffset = number - stepCounter; }
-    int32_t LastStepBNumber = 0;  // of the last step whose second half has run
+    int32_t LastStepBNumber = 0;  // the step counter after the second half of the last step
 
-    void SetPaused(bool on);  // also from within a step
+    void SetPaused(bool on);  // may be called from within a step
     bool IsPaused() const { return paused; }
 
     // Runs the task under the game lock and the step lock: at once on the main thread, else at the end of the
@@ -98,19 +100,21 @@ class Game : public GameComponent {
     bool IsMainThread() const;
     bool IsStepThread() const;
 
-    int32_t instanceNumber = 0;  // of this process, by chance: for the names of working files
+    // A random number that sets this process's working files apart from those of others.
+    int32_t instanceNumber = 0;
 
     // --- the session ------------------------------------------------------------------------------
-    int32_t GetSession() const { return session; }  // `SessionNumber`
+    int32_t GetSession() const { return session; }  // a value of `SessionNumber`
     bool IsRaceSession() const { return session >= SessionNumber::race; }
-    static std::string_view GetSessionKey(int32_t session);          // "Practice1"
-    static std::string_view GetSessionDisplayName(int32_t session);  // "Practice 1"
+    static std::string_view GetSessionKey(int32_t session);          // for example "Practice1"
+    static std::string_view GetSessionDisplayName(int32_t session);  // for example "Practice 1"
     int32_t GetSessionPhase() const { return phase; }
-    // While the game runs, phases before the green flag put every vehicle at its starting place.
+    // While the game runs, every phase before the green flag but `pitsOpen` puts all vehicles at their
+    // starting places.
     void SetSessionPhase(int32_t newPhase);
     // Makes the session current and builds its starting grid.
     void SetRaceGridPlaces(int32_t newSession);
-    void FinishSession();  // closes replay, results and season records of a running one
+    void FinishSession();  // closes the replay, the results and the track statistics of a running session
     bool IsSessionSkipped() const;
 
     static constexpr int32_t sessionModeAuthority = 3, sessionModeClient = 2;  // authority: offline or host
@@ -120,10 +124,10 @@ class Game : public GameComponent {
     // The profile's "Settings Type": 0 current race type, 1 grand prix or race weekend, 2 championship,
     // 3 multiplayer, 4 replay.
     int32_t GameMode() const;
-    bool IsSinglePlayerMode() const;            // a weekend or a championship
+    bool IsSinglePlayerMode() const;            // true for a race weekend and a championship
     std::atomic<int32_t> FuelMult{1};           // factor of every vehicle's fuel consumption
     std::atomic<bool> PlayerVehicleFlag{true};  // this process drives a player vehicle
-    double raceStartDelay = 0;                  // s after the session start, in multiplayer
+    double raceStartDelay = 0;  // s between the session's start and the race's, in multiplayer
 
     // True once the simulation time has passed a threshold: plug-ins may take over parts of the display.
     bool ArePluginsReady() const { return pluginsReady; }
@@ -132,7 +136,7 @@ class Game : public GameComponent {
     // Loads a mod by its file name or description. No session may be loaded: its vehicles use the mod's data.
     [[nodiscard]] bool LoadMod(std::string_view mod, std::string_view version = {},
                                std::string_view season = {}, bool full = true);
-    void LoadStartMod();  // the profile's, with its track and vehicle, or others in their place
+    void LoadStartMod();  // loads the profile's mod, track and vehicle, or others where these are missing
 
   private:
     friend struct GameLock;
@@ -141,10 +145,10 @@ class Game : public GameComponent {
     std::atomic<int32_t> state{0};
     std::atomic<int32_t> stepCounter{0};
     std::atomic<double> simTime{0};           // s, step counter x step length
-    std::atomic<int64_t> stepCountOffset{0};  // what the clock's step count is ahead of the step counter
-    std::atomic<double> pausedTime{0};        // s, the time that stands while paused
+    std::atomic<int64_t> stepCountOffset{0};  // how far the clock's step count is ahead of the step counter
+    std::atomic<double> pausedTime{0};        // s, the simulation time during a pause
     std::atomic<bool> paused{false};
-    bool pausedInStep = false;  // as it was when the step began
+    bool pausedInStep = false;  // `paused` as it was when the step began
 
     std::atomic<int32_t> session{0}, phase{0};
     std::atomic<int32_t> sessionMode{3};
@@ -155,7 +159,7 @@ class Game : public GameComponent {
     std::vector<std::function<void()>> tasks;
     void RunTasks();
 
-    void LoadProfileMod();  // the profile's, else the first there is
+    void LoadProfileMod();  // loads the mod that the profile names, else the first one installed
     void UnloadTalent();
     void StepForceFeedback();
     void HandleStepKeys();

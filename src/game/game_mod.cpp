@@ -33,14 +33,14 @@ std::string GetModTitle(const KeyValueTree& definition) {
 }
 
 struct FoundMod {
-    std::string file;  // below the mods folder
+    std::string file;  // path within the mods folder
     std::string text;
     KeyValueTree definition;
 };
 
-// By its path, which tells apart the versions of one mod in folders of their own; else by file name, with or
-// without its extension, since replays and profiles may come from where it lay elsewhere; else by the name
-// that the definition gives.
+// Finds a mod by its path, which tells apart versions of one mod in different folders. Else by its file name,
+// with or without extension: replays and profiles may come from a machine where the mod lies in another
+// folder. Else by the name that its definition gives.
 std::unique_ptr<FoundMod> SearchMods(std::string_view mod, std::string_view version) {
     DirectoryScan scan;
     scan.Scan("*.kvn", MakePath(Folder::mods), {.recursive = true, .relativeNames = true});
@@ -68,7 +68,7 @@ std::unique_ptr<FoundMod> SearchMods(std::string_view mod, std::string_view vers
     return byName ? std::move(byName) : std::move(byTitle);
 }
 
-// Mods may lie in archives, as the list of mods shows them.
+// Also finds mods in archives, since the list of mods shows those too.
 std::unique_ptr<FoundMod> FindMod(std::string_view mod, std::string_view version) {
     const FolderArchives archives(MakePath(Folder::mods));
     return SearchMods(mod, version);
@@ -83,7 +83,7 @@ void ReadTalent() {
         if (!talentTree.ReadFile(path)) TRACE(1, "Cannot read \"%s\"", path.c_str());
 }
 
-// When the same mod is loaded again for another season, the career stays as it is: the season belongs to it.
+// When a mod is loaded again for another season, the career stays as it is: the season is a part of it.
 void TakeUpCareer(std::string_view oldMod) {
     const bool sameMod = TextEqualNoCase(oldMod, FolderRegistry::Get().modName);
     if (sameMod && TextEqualNoCase(career.GetFileName(), playerFile->GetCareerFile())) {
@@ -92,7 +92,8 @@ void TakeUpCareer(std::string_view oldMod) {
         return;
     }
     playerFile->LoadCareer();
-    // At the program's start the profile, or the command line, knows better.
+    // The career's last choices go into the profile, except at the program's start: the profile already has
+    // them then, or those of the command line.
     if (!oldMod.empty() && !sameMod) career.GiveToProfile();
 }
 
@@ -142,20 +143,20 @@ bool Game::LoadMod(std::string_view mod, std::string_view version, std::string_v
 
     TakeUpCareer(oldMod);
 
-    // Until a career says otherwise, the opponents are all that the mod has.
+    // Where the profile's opponents are not vehicles of this mod, all vehicles of the mod become opponents.
     for (GameModeSettings& settings : profile.mode)
         if (filteredVehicles.Build(settings.allowedVehicles.current, FilteredVehicleList::excludeNoAI) == 0)
             settings.allowedVehicles.Set(contentSettings.root.GetValue("Vehicle Filter").value_or("*"));
 
     weatherSchedule.SetDefaults();
-    weatherSchedule.random = {};  // whoever asked for that may have been another player
+    weatherSchedule.random = {};  // the player may have had random weather in the mod before
     return true;
 }
 
 void Game::LoadStartMod() {
     LoadProfileMod();
-    // The command line may have a name that is misspelt.
     const std::string &scene = playerFile->sceneFile.current, &vehicle = playerFile->vehicleFile.current;
+    // Names that the mod lacks are reported: those from the command line may be misspelt.
     if (!scene.empty() && FindTrackIndexByFile(scene) < 0)
         TRACE(1, "The mod has no track \"%s\"", scene.c_str());
     if (!vehicle.empty() && FindVehicleIndex(vehicle) < 0)

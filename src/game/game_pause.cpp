@@ -11,7 +11,8 @@
 #include "ui/options.h"
 
 void Game::SetPaused(bool on) {
-    // A server tells its clients the time of its steps, and has no picture that would jump.
+    // On a server the time stops at its last step, which is what its clients are told. Elsewhere it stops at
+    // the continuous time, or the picture would jump back.
     if (on && !paused) pausedTime = netComm->IsServer() ? simTime.load() : GetContinuousSimTime();
     paused = on;
     const std::string text = TranslateText("PAUSED");
@@ -23,7 +24,8 @@ void Game::SetPaused(bool on) {
 
 namespace {
 
-// The exit menu and an instant replay from the car hold the session: it must not go on behind them.
+// The pause key does nothing while the exit menu or an instant replay from the car is open: these pause the
+// session themselves, and the key would let it go on behind them.
 bool IsPauseKeyFree() {
     return options->RealtimeExitRequest != RealtimeExit::menuOpen &&
            (options->monitorMode || !replayMan->IsInstantReplay());

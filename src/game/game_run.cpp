@@ -76,9 +76,9 @@ int32_t Game::Run() {
         RunPass();
         paused = wasPaused;
         SetSimTime(0);
-        if (state != GameState::Run) return state;  // the menus have passed over this session
+        if (state != GameState::Run) return state;  // the menus have skipped this session
         // The player gets into his car now: another long frame could outlast the countdown, and he would
-        // start from the pits. A replay can wait, which first chooses its camera.
+        // start from the pits. A replay has no countdown, and first has to choose its camera.
         if (options->drivingRequested && !replayMan->replayLoaded) GoToRealtime();
     }
     BeginRun();

@@ -1,4 +1,4 @@
-// Sessions of a race weekend: what the beginning of a phase, the next session and the end of one bring.
+// Sessions of a race weekend: what happens when a phase begins, and when the next session follows.
 #include "ai/driver/aidriver.h"
 #include "camera/replay/replayman.h"
 #include "content/career/career.h"
@@ -43,7 +43,7 @@ void Game::SetSessionPhase(int32_t newPhase) {
 void Game::SetRaceGridPlaces(int32_t newSession) {
     if (state == GameState::Restart || state == GameState::Run) {
         playerFile->SessionEndAwards();
-        // A race counts once the weekend goes on, or when it was over before the weekend began anew.
+        // A race counts for the career once the weekend goes on, or when it was over before a restart.
         if (newSession > session || phase == SessionPhase::over) career.AccumulateRaceStats();
         if (GameMode() == championshipMode) career.AdvanceSeasonTo(newSession);
     }
@@ -60,7 +60,7 @@ void Game::SetRaceGridPlaces(int32_t newSession) {
         else
             netComm->ApplyServerQualifyingOrder();
     }
-    // What qualifying has frozen holds for the weekend's races, and not for the next weekend's practice.
+    // Setups that qualifying has frozen hold for the weekend's races, not for the next weekend's practice.
     if (newSession <= SessionNumber::practice) netComm->DropParcFermeSetups();
     if (newSession == SessionNumber::practice) weather->SetWetWeekend(false);
 }
@@ -73,9 +73,9 @@ void Game::FinishSession() {
 }
 
 bool Game::IsSessionSkipped() const {
-    if (!HasAuthority()) return false;  // the host has chosen it
+    if (!HasAuthority()) return false;  // the host decides which sessions are run
     if (session == SessionNumber::testDay || session == SessionNumber::race) return false;
-    // A warm-up that nothing precedes is run in any case.
+    // A warm-up is always run when no practice or qualifying comes before it.
     if (session == SessionNumber::warmup && !IsAnySessionEnabled(SessionNumber::practice, session))
         return false;
     return !IsSessionEnabled(session);

@@ -24,9 +24,10 @@
 
 namespace {
 
-// Every so many steps.
+// The number of steps from one pass of each kind to the next.
 constexpr int32_t slowPass = 8, recoveryPass = 40, wearPass = 200, telemetryPass = 4;
-constexpr int32_t surfacePhase = 4;  // within the slow pass, where the drivers do nothing
+// The road is updated this many steps after the slow pass: no step has to do both.
+constexpr int32_t surfacePhase = 4;
 
 template <class Function>
 void ForActiveSlots(Function function) {
@@ -77,7 +78,7 @@ void PostVehicleStates(int32_t step, double time) {
         if (!IsNetworkGame()) return;
         const auto interval =
             int32_t(std::lround(netComm->GetLocationSendInterval(slot.index) * Game::stepsPerSecond));
-        // Not all in one step.
+        // The vehicles take turns, so that no step has to send all of them.
         if ((step + slot.index) % std::max(interval, 1) == 0) PostEventCopy(slot.PackState(time));
     });
     PostCollisionObjectStates();
@@ -99,7 +100,7 @@ void ShowVehicles() {
 }  // namespace
 
 void Game::StepA() {
-    // Once for the whole step: a pause that began half-way would move the cars without the clock.
+    // Read once for the whole step: a pause that took effect half-way would move the cars without the clock.
     pausedInStep = paused;
     const double time = stepCounter * stepLength;
     RunSpotter();
@@ -136,13 +137,13 @@ void Game::StepB() {
     StepForceFeedback();
     if (!pausedInStep) PostVehicleStates(step, time);
 
-    // What other threads have posted is sent and recorded too.
+    // Takes in the events that other threads have posted, so that they are sent and recorded in this step.
     eventQueues->stepB.MergePending();
     netComm->StepSend();
     replayMan->StepB();
     eventQueues->Process(eventQueues->stepB);
     if (netComm->IsServer())
-        eventQueues->DispatchVfx();  // there is no main loop that would
+        eventQueues->DispatchVfx();  // a server has no main loop that would do it
     else
         ShowVehicles();
 

@@ -10,7 +10,7 @@
 
 class GameDictionary : public GameComponent {
   public:
-    GameDictionary();  // makes TranslateText use it
+    GameDictionary();  // from then on `TranslateText` looks in this dictionary
     ~GameDictionary();
 
     // Replaces the table; false, the table unchanged, when the file cannot be read.

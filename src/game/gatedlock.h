@@ -1,5 +1,5 @@
-// A recursive lock with a gate: whoever waits gets its turn between two passes of a loop that gives the lock
-// up for a moment only.
+// A recursive lock with a gate. A loop that holds the lock all the time needs to give it up only for a moment
+// between two passes: a waiting thread is sure to get it then.
 #pragma once
 
 #include <atomic>
@@ -11,7 +11,7 @@ class GatedLock {
     void lock() {
         const std::thread::id self = std::this_thread::get_id();
         if (owner == self) {
-            // Not through the gate: there may stand somebody who waits for this very thread.
+            // Does not take the gate: the thread that holds the gate may be waiting for this one to unlock.
             inner.lock();
         } else {
             const std::lock_guard turn(gate);
@@ -25,7 +25,7 @@ class GatedLock {
         inner.unlock();
     }
     bool IsHeldHere() const { return owner == std::this_thread::get_id(); }
-    // For a loop that holds the lock once: lets a waiting thread in.
+    // Lets a waiting thread in. For a loop that has locked once, not recursively.
     void Yield() {
         unlock();
         lock();
@@ -35,5 +35,5 @@ class GatedLock {
     std::mutex gate;
     std::recursive_mutex inner;
     std::atomic<std::thread::id> owner;
-    int depth = 0;  // under the lock
+    int depth = 0;  // how often the owner has locked; `inner` guards it
 };

@@ -1,5 +1,5 @@
-// Stands between the game and a plug-in's object: one that throws is named in the log and not called again,
-// and the game goes on.
+// Stands between the game and a plug-in's object. A plug-in that throws is named in the log and not called
+// again, and the game goes on.
 #pragma once
 
 #include <exception>
@@ -65,5 +65,5 @@ class GuardedPlugin final : public PluginObject {
 
     PluginObject& plugin;
     std::string path;
-    mutable bool failed = false;  // under the plug-in manager's lock, as every call
+    mutable bool failed = false;  // guarded by the plug-in manager's lock, as every call to a plug-in is
 };

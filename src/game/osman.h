@@ -20,16 +20,16 @@ class OSMan : public GameComponent {
     void PlaceMainWindow(const platform::WindowPlacement& placement);
     platform::Window* GetMainWindow() const { return mainWindow.get(); }
 
-    // A picture while the program starts; without a name it goes.
+    // Shows a picture while the program starts; without a name, takes it away.
     void ShowSplash(std::string_view bitmapFile = {});
 
     // Handles every waiting message of the program's windows.
     void PumpMessages();
     void WindowProc(const platform::WindowMessage& message);
-    // A tool bar that is open sees the messages first; it gives true for those it takes.
+    // Offers a message to the open tool bars before the game gets it; true when one of them has taken it.
     std::function<bool(const platform::WindowMessage&)> offerToToolBars;
 
-    double lastInputTime = 0;  // s of the performance clock: key, button or movement
+    double lastInputTime = 0;  // s of the performance clock at the last key, mouse button or mouse movement
     bool applicationActive = true;
     std::atomic<bool> keyboardFocus = true;  // the simulation thread reads it
 

@@ -56,7 +56,8 @@ void OSMan::PumpMessages() {
 
 void OSMan::WindowProc(const platform::WindowMessage& message) {
     using Message = platform::WindowMessage;
-    // A key that went down in the game must come up there too.
+    // The game always gets the release of a key, even when a tool bar takes it: the key may have been pressed
+    // in the game, and would stay down.
     const bool keyReleased = message.kind == Message::key && !message.value;
     if (offerToToolBars && offerToToolBars(message) && !keyReleased) return;
     hwInput->HandleVendorMessage(message);
@@ -81,7 +82,7 @@ void OSMan::WindowProc(const platform::WindowMessage& message) {
             lastInputTime = platform::PerformanceTime();
             break;
         case Message::key:
-            // Without a window manager keys come although nobody has announced the focus.
+            // Without a window manager no message announces the focus. So a pressed key counts as the focus.
             if (message.value) keyboardFocus = true;
             hwInput->keyboard.OnKeyMessage(message.index, message.value != 0);
             lastInputTime = platform::PerformanceTime();

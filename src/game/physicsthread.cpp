@@ -8,8 +8,8 @@
 
 namespace {
 constexpr double stepLength = Game::stepLength;
-constexpr double mostBehind = 0.125;  // s: beyond it steps are skipped
-// So much of a pending offset enters the clock with each step: 50 ms in a second.
+constexpr double mostBehind = 0.125;  // s: steps that are further behind the clock are skipped
+// How much of a pending offset enters the clock with each step: in a second 50 ms.
 constexpr double offsetPerStep = stepLength / 20;
 }  // namespace
 
@@ -25,10 +25,10 @@ void PhysicsThreadManager::Start() {
 }
 
 void PhysicsThreadManager::Stop() {
-    Expect(!stepLock.IsHeldHere());  // the thread could not end
+    Expect(!stepLock.IsHeldHere());  // the thread waits for this lock, and could not end
     {
         const std::lock_guard lock(timeLock);
-        RebaseClock();  // from here on the clock stands
+        RebaseClock();  // stops the clock at the present time
         running = false;
     }
     if (thread.joinable()) thread.join();
@@ -92,7 +92,7 @@ void PhysicsThreadManager::Run() {
         {
             const std::lock_guard lock(timeLock);
             const double due = double(stepCount + 1) * stepLength;
-            if (freeRun) {  // the clock follows the steps
+            if (freeRun) {  // without pacing, the clock is set to the step that is due
                 clockBase = due;
                 performanceBase = platform::PerformanceTime();
             }
@@ -123,7 +123,8 @@ void PhysicsThreadManager::RunStepNow() {
 }
 
 void PhysicsThreadManager::SkipSteps(double behind) {
-    // The player's car moves in every step, the others in every eighth: in whole ticks nobody gains on them.
+    // The player's car moves in every step, the others in every eighth. Only multiples of eight are skipped,
+    // so that neither gains on the other.
     constexpr int32_t stepsPerTick = 8;
     const int32_t skipped = int32_t(behind / stepLength) / stepsPerTick * stepsPerTick;
     if (stepA && !game->IsPaused()) game->AdvanceStepCounter(skipped);

@@ -20,38 +20,40 @@ class PhysicsThreadManager : public GameComponent {
     ~PhysicsThreadManager() override { Stop(); }
 
     void Start();
-    void Stop();  // not with the step lock held
+    void Stop();  // must not be called with the step lock held
     bool IsRunning() const { return running; }
     bool IsCurrentThread() const;
     std::atomic<uint64_t> threadId{0};
-    platform::Priority priority = platform::Priority::high;  // from the command line
+    platform::Priority priority = platform::Priority::high;  // set from the command line
 
-    // The two halves of a step, called around the sampling of the input devices; none: input only.
+    // The two halves of a step, between which the input devices are sampled. Without them a step only
+    // samples.
     using StepFunction = std::function<void()>;
     void SetSteps(StepFunction a, StepFunction b);
 
     struct Time {
         double seconds = 0;     // the clock's time now
-        int64_t stepCount = 0;  // every step run or skipped, paused or not
+        int64_t stepCount = 0;  // counts all steps, skipped ones and those during a pause included
     };
     Time GetTime() const;
-    mutable std::mutex timeLock;  // the clock's values, and what the game adds to them
+    mutable std::mutex timeLock;  // guards the clock's values
 
-    // Bleeds an offset into the clock and changes its rate; (0, 0) clears the correction.
+    // Shifts the clock by `offset` little by little, and changes its rate. (0, 0) drops what is left of an
+    // earlier offset and keeps the rate.
     void AdjustNetworkClock(double offset, double rateChange);
-    void EndNetworkClock();  // nothing is left of any correction, the rate included
-    double GetClockAdjustment() const { return clockAdjustment; }  // s, what is left of the offset
+    void EndNetworkClock();  // drops every correction of the clock, and sets its rate to 1
+    double GetClockAdjustment() const { return clockAdjustment; }  // s that the clock still lacks
     void SetTimeMultiplier(double factor);
     double GetTimeMultiplier() const { return timeMultiplier; }
-    std::atomic<bool> freeRun{false};  // no pacing
+    std::atomic<bool> freeRun{false};  // steps run as fast as the processor can
 
-    // Without thread and pacing: the clock moves with the steps that `RunStepNow` runs. Set before `Start`.
+    // Starts no thread: only `RunStepNow` runs steps, and the clock moves with them. Set before `Start`.
     bool steppedByCaller = false;
-    void RunStepNow();  // while it lasts, the calling thread counts as the simulation thread
+    void RunStepNow();  // during the call, the calling thread counts as the simulation thread
 
-    // For display.
+    // The durations of the last steps, for display only.
     std::array<std::atomic<uint8_t>, 128> stepDurations{};  // ms
-    float GetLoad() const { return load; }                  // 0..2
+    float GetLoad() const { return load; }  // 1: steps take as long as they simulate; at most 2
 
   private:
     friend struct StepLock;
@@ -85,6 +87,6 @@ struct StepLock {
     std::lock_guard<GatedLock> held;
 };
 
-// True for a step, for who holds the step lock, and while no steps move the game: then the caller may change
-// what steps read.
+// Whether the caller may change what steps read: true on a thread that holds the step lock, as each step
+// does, and while no steps move the game.
 [[nodiscard]] bool HoldsSteps();

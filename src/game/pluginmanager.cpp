@@ -20,7 +20,7 @@
 
 namespace {
 
-// The installed plug-ins whose authors are known, one file name a line.
+// The approved list names the plug-ins whose authors are known, one file name a line.
 bool IsApproved(std::string_view path) {
     SmartFile list;
     if (!list.OpenRead(FolderRegistry::Get().MakeCorePath(Folder::plugins, "approved.txt"))) return false;
@@ -50,7 +50,7 @@ void PluginManager::Load(const std::string& path) {
     auto plugin = std::make_unique<PluginRecord>();
     plugin->path = path;
     platform::SharedLibrary& library = plugin->library;
-    // Before it is opened: what a library does then may end the program.
+    // Written before the library is opened, since the code that it runs then may end the program.
     TRACE(1, "Loading the plug-in \"%s\"", path.c_str());
     if (const std::string error = library.Open(path); !error.empty()) {
         TRACE(1, "It cannot be loaded: %s", error.c_str());
@@ -136,7 +136,7 @@ void PluginManager::NotifyLeaveDriving() {
 
 void PluginManager::WriteCustomOptions() {
     constexpr int32_t firstVersion = 4;
-    // A plug-in opens them itself, so they are names on disk.
+    // The plug-ins open these files themselves, so they get the names on disk.
     const std::string userData = platform::DiskPath(MakePath(Folder::userData));
     const std::string options =
         platform::DiskPath(playerFile->GetProfileFolder() + "CustomPluginOptions.ini");

@@ -15,8 +15,8 @@
 
 struct PluginRecord {
     std::string path, name;
-    bool enabled = false;  // stays in use when the player's key takes the others out
-    int32_t version = 0;   // of the interface
+    bool enabled = false;  // not affected by the player's key: see `ShouldCall`
+    int32_t version = 0;   // the version of `PluginObject` that the library was built for
     PluginObject* object = nullptr;
 
     platform::SharedLibrary library;
@@ -30,22 +30,24 @@ class PluginManager : public GameComponent {
     void LoadAll();  // every library of the plug-in folder
     void UnloadAll();
 
-    // Held while plug-in objects are called; the input lock may be held outside it, never the reverse.
-    std::recursive_mutex lock;  // a plug-in may cause a call that comes back here
+    // Held while plug-in objects are called. Who needs the input lock too takes that one first.
+    std::recursive_mutex lock;  // recursive, since a plug-in may cause a call that comes back here
     std::vector<std::unique_ptr<PluginRecord>>& GetPlugins() { return plugins; }  // under the lock
-    bool callAll = true;         // whatever their enabled flag; the player's key switches it
-    bool hasUnapproved = false;  // a loaded one is not on the approved list
+    bool callAll = true;         // switched by the player's key: see `ShouldCall`
+    bool hasUnapproved = false;  // a loaded plug-in is not on the approved list
     bool allowUnapproved = false;
+    // Whether the plug-in is asked for telemetry, controls, force feedback and commentary.
     bool ShouldCall(const PluginRecord& plugin) const { return plugin.enabled || callAll; }
 
-    void UpdateFrame();  // main thread, every frame
+    void UpdateFrame();  // called on the main thread in every frame
     void NotifySessionEnd();
-    // Each drive is told once, and its end once, however often and however it comes.
+    // The plug-ins hear once that driving begins and once that it ends, however often `NotifyEnterDriving`
+    // and `NotifyLeaveDriving` are called.
     void NotifyEnterDriving();
     void NotifyLeaveDriving();
     void WriteCustomOptions();
-    // What joins the results stream reaches the plug-ins with the next frame, the last of it before they hear
-    // of the session's end. At most 100000 characters wait.
+    // Takes text that was added to the results stream. The plug-ins get it in the next frame, and the rest
+    // before they hear that the session has ended. At most 100000 characters wait.
     void CollectStreamText(std::string_view text);
     void DeliverStreamText();  // a dedicated server, which has no frames, calls it itself
     PluginScreenInfo FillScreenInfo() const;
@@ -56,7 +58,7 @@ class PluginManager : public GameComponent {
     void ForEach(int32_t version, Function function);
 
     std::vector<std::unique_ptr<PluginRecord>> plugins;
-    bool driving = false;  // as they were told
+    bool driving = false;  // what the plug-ins were told most recently
     std::mutex streamLock;
     std::string streamText;
 };

@@ -3,7 +3,7 @@
 //   int GetPluginVersion();            // of this interface
 //   PluginObject* CreatePluginObject();
 //   void DestroyPluginObject(PluginObject*);
-// How to build and install one: docs/plugins.md. One that throws is named in the log and not called any more.
+// How to build and install one: docs/plugins.md. A plug-in that throws is named in the log and then left out.
 #pragma once
 
 #include <cstdint>
@@ -28,24 +28,25 @@ struct PluginCommentaryRequest {
     bool force = false;
 };
 
-// In: what is shown. Out, when the plug-in answers true: what it wants of the vehicle and the view.
+// The game fills in what is shown. A plug-in that answers true changes it to the vehicle and the view that it
+// wants.
 struct PluginCameraRequest {
-    char cameraName[64] = {};   // only told
+    char cameraName[64] = {};   // for information; changes have no effect
     int32_t slot = -1;          // viewed vehicle
-    int32_t startingView = -1;  // as the profile's "Starting View"
+    int32_t startingView = -1;  // numbered like the profile's "Starting View"
 };
 
 enum class TelemetryWish : int32_t { none = 0, player = 1, all = 2 };
 
-// A library compiled against an older version lacks the later operations: the game calls each only from the
-// version on that stands beside it.
+// A library compiled against an older version lacks the later operations. "Since version 4" beside an
+// operation means that the game does not call it in older libraries.
 class PluginObject {
   public:
     virtual ~PluginObject() = default;
 
     // --- the life of the game ---------------------------------------------------------------------
     virtual int32_t GetVersion() const { return pluginInterfaceVersion; }
-    virtual void EnterDriving() {}  // on the main thread, as all of this group
+    virtual void EnterDriving() {}  // on the main thread, as all calls up to `ReceiveStreamText`
     virtual void LeaveDriving() {}
     virtual void EndSession() {}
     virtual void UpdateFrame() {}
@@ -54,8 +55,8 @@ class PluginObject {
     virtual void ReceiveStreamText(const char*) {}
 
     // --- driving ----------------------------------------------------------------------------------
-    // On the simulation thread, 100 to 400 times a second. The race waits for every call, also for those on
-    // the main thread: docs/plugins.md tells more, and when each of them comes.
+    // On the simulation thread, 100 to 400 times a second. The race waits until a call returns, also for
+    // those on the main thread. docs/plugins.md says when each operation is called.
     virtual TelemetryWish WantsTelemetry() const { return TelemetryWish::none; }
     virtual void ReceiveTelemetry(const PluginTelemetry&) {}
     virtual bool HasHardwareControl() const { return false; }
@@ -66,15 +67,17 @@ class PluginObject {
     virtual bool OverrideForceFeedback(double&) { return false; }
     virtual bool RequestCommentary(PluginCommentaryRequest&) { return false; }
     // On the main thread; read it during the call only.
-    virtual void ReceiveDrivingAids(const DrivingAidInfo&) {}  // 2
+    virtual void ReceiveDrivingAids(const DrivingAidInfo&) {}  // since version 2
 
     // --- display ----------------------------------------------------------------------------------
     virtual void ReceiveWindow(void*) {}
-    // User-data folder, the profile's "CustomPluginOptions.ini", the last results file.
-    virtual void WriteCustomOptions(const char*, const char*, const char*) {}  // 4
-    virtual void ScreenCreated(const PluginScreenInfo&) {}                     // 5
-    virtual void ScreenReleased(const PluginScreenInfo&) {}                    // 5
-    // Around the HUD, on the main thread. The OpenGL context is current: draw, and put its state back.
-    virtual void BeforeOverlays(const PluginScreenInfo&) {}  // 5
-    virtual void AfterOverlays(const PluginScreenInfo&) {}   // 5
+    // The arguments are paths: the user-data folder, the profile's "CustomPluginOptions.ini", the last
+    // results file.
+    virtual void WriteCustomOptions(const char*, const char*, const char*) {}  // since version 4
+    virtual void ScreenCreated(const PluginScreenInfo&) {}                     // since version 5
+    virtual void ScreenReleased(const PluginScreenInfo&) {}                    // since version 5
+    // Called before and after the HUD is drawn, on the main thread. The OpenGL context is current: draw, and
+    // put its state back.
+    virtual void BeforeOverlays(const PluginScreenInfo&) {}  // since version 5
+    virtual void AfterOverlays(const PluginScreenInfo&) {}   // since version 5
 };

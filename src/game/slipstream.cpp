@@ -19,7 +19,7 @@ namespace {
 // Shares of a vehicle's velocity that the air has right at its tail and right at its nose.
 constexpr float tailShare = 0.8f, noseShare = 0.1f;
 constexpr float spreading = 0.03f;  // m by which the wake widens with every metre
-constexpr float reach = 60;         // m
+constexpr float reach = 60;         // m behind a vehicle to which its wake is felt
 constexpr float slowest = 5;        // m/s below which a vehicle leaves no wake
 
 struct Source {
@@ -71,7 +71,7 @@ float GetWakeShare(const DraftingParams& params, const WakePoint& point) {
     if (inLine > 0)
         return noseShare * inLine * FadeWith(std::max(point.ahead, 0.0f), params, params.leadingExponent);
 
-    // What the nose pushes aside flows back along the flanks, and holds up a car that runs there.
+    // The air that the nose pushes aside flows back along the flanks, and holds up a car that runs there.
     const float onFlank = 1 - std::abs(point.beside / width - 1.5f) * 2;
     if (onFlank <= 0) return 0;
     const float exponent = point.ahead > 0 ? params.sideLeadingExponent : params.sideFollowingExponent;
@@ -123,10 +123,10 @@ const DraftingParams* DynMan::FindDraftingParams(DraftingParams values) {
 
 // --- to look at it --------------------------------------------------------------------------------
 
-// The air as each car meets it, at its nose and at its tail.
+// Draws the wind at the nose and at the tail of each car.
 void DynMan::DrawFlowDebug() {
     constexpr uint16_t switchKey = TypedKey::ctrl | ScanCode::z;
-    constexpr double pause = 0.125;  // s
+    constexpr double pause = 0.125;  // s until the key switches again, since a held key repeats
     if (std::ranges::count(GetFrameTypedKeys(), switchKey) > 0)
         if (const double now = platform::PerformanceTime(); now - flowDebug.switchTime >= pause)
             flowDebug = {!flowDebug.on, now};
@@ -138,7 +138,7 @@ void DynMan::DrawFlowDebug() {
         const VehicleGraphics& shown = *car.graphics;
         for (const auto& [z, wind] :
              {std::pair{-car.extents.front, car.windFront}, {car.extents.rear, car.windRear}}) {
-            constexpr float shownTime = 0.05f;  // s of the air's way
+            constexpr float shownTime = 0.05f;  // s: a line is as long as the way of the wind in this time
             const Vec3 point = shown.body.orientation * Vec3(0, 1, z) + shown.referencePosition;
             colorBatch.push_back({point, point + (wind - shown.velocity) * shownTime, 0xFFFFFF, 0x0080FF});
         }

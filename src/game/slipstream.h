@@ -3,13 +3,13 @@
 
 struct DraftingParams;
 
-// A point as a vehicle passes it: metres ahead of its nose, behind its tail, and beside its middle.
+// Where a point lies from a vehicle: metres ahead of its nose, behind its tail, and beside its middle line.
 struct WakePoint {
     float ahead, behind, beside;
 };
 
-// The share of the vehicle's velocity that the air has there; below 0 where it is pushed backwards.
+// The share of the vehicle's velocity that the air has at the point; below 0 where it flows backwards.
 [[nodiscard]] float GetWakeShare(const DraftingParams& params, const WakePoint& point);
 
-// Gives every vehicle that is moved here the wind at its two ends. Simulation thread.
+// Sets the wind at the nose and at the tail of every vehicle that this process moves. Simulation thread.
 void UpdateWakes();

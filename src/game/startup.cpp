@@ -37,7 +37,7 @@ std::optional<int64_t> FindNumber(std::string_view option) {
     return std::nullopt;
 }
 
-// As the host counts them: -2 to 2, and 15 above all others.
+// The option's numbers run from -2 to 2, and 15 stands for the highest priority of all.
 platform::Priority ThreadPriorityFor(int64_t number) {
     constexpr int64_t timeCritical = 15;
     if (number >= timeCritical) return platform::Priority::realtime;
@@ -72,7 +72,8 @@ void TraceFloatingPointState() {
 std::string JoinArguments(int count, const char* const* arguments) {
     std::string line;
     for (int i = 1; i < count; ++i) {
-        std::string argument = platform::ProgramName(arguments[i]);  // or Jörg would not find his profile
+        // In the program's encoding: otherwise the profile "Jörg" would not be found.
+        std::string argument = platform::ProgramName(arguments[i]);
         const size_t blank = argument.find(' ');
         if (blank != std::string::npos && argument.find('"') == std::string::npos) {
             const size_t equals = argument.find('=');
@@ -112,7 +113,8 @@ int RunProgram(std::string_view commandLine) {
     playerFile->ParseCommandLine(text);
     netComm->ParseCommandLine(text);
     soundMan->ParseCommandLine(text);
-    (void)gameDictionary->Load(MakePath(Folder::options, config->LanguagesFile));  // Enter tries again
+    // Without a dictionary here, `Game::Enter` looks in the menus' folder.
+    (void)gameDictionary->Load(MakePath(Folder::options, config->LanguagesFile));
 
     const int result = game->RunStates();
     TRACE(1, "The program ends with code %d", result);

@@ -40,7 +40,7 @@ bool VehicleSlot::SharesTrack() const { return !steward->rules.privateSession ||
 void VehicleSlot::SetVehicle(int catalogueIndex) {
     Expect(HoldsSteps());
     if (std::exchange(vehicleIndex, catalogueIndex) != catalogueIndex) vehicle->graphics->Release();
-    bodySkin.clear(), helmet.clear();  // those of a network player who has had the slot
+    bodySkin.clear(), helmet.clear();  // they may be left from a network player who had the slot
     const VehicleEntry* entry = GetVehicleEntry(catalogueIndex);
     if (!entry) return;
     vehicleFile = entry->file;

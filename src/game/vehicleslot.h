@@ -46,7 +46,7 @@ class VehicleSlot {
     static constexpr int fieldCount = 104;        // slots 0 to 103 hold the field
     static constexpr int safetyCar = fieldCount;  // the safety car's slot
     static constexpr int count = fieldCount + 1;
-    static constexpr int temporary = 255;  // index of records outside the field
+    static constexpr int temporary = 255;  // the `index` of a slot outside the session
     static constexpr int driverCount = 4;
     static constexpr int partCount = 18;  // 4 wheels, 2 wings, 12 others
 
@@ -82,9 +82,9 @@ class VehicleSlot {
 
     // --- the place in the session ---
     int pit = -1;                // pit group, -1 none
-    int garageSpot = -1;         // within the group
+    int garageSpot = -1;         // number within the pit group
     int gridNumber = 0;          // from 1
-    bool inSession = false;      // takes part
+    bool inSession = false;      // takes part in the session
     bool lacksVehicle = false;   // would take part, but its vehicle could not be loaded again
     bool playerControl = false;  // a person drives
 
@@ -96,27 +96,27 @@ class VehicleSlot {
     } seatLimits;
 
     // --- the last received state ---
-    double receivedTime = -1;  // s; a silent vehicle is moved on without one
-    double partsTime = -1e9;   // s, when its parts were last brought in line with one
+    double receivedTime = -1;  // s, simulation time of the newest state that has arrived
+    double partsTime = -1e9;   // s, time of the state by which lost parts were last checked
     bool locationFlag = false;
 
-    // Who has driven this lap, and above these two bits with which aids.
+    // The lowest two status bits tell who has driven in this lap, the others with which aids.
     enum Status : uint32_t { drivenByAI = 1, drivenByPlayer = 2 };
     uint32_t statusBits = 0;  // 24 bits
 
-    // Gives the records their way back to this slot; also after they were exchanged.
+    // Makes the records point back to this slot. Call it again after two slots have exchanged records.
     void LinkParts();
     bool IsInUse() const { return GetControlMode() != unloadedVehicle; }
     bool IsSafetyCar() const { return index == safetyCar; }
     bool IsPlayer() const;           // a player exists and this is the player's slot
     bool IsFollowing() const;        // it keeps station: behind the safety car, or before a rolling start
-    bool ShowsWarningLight() const;  // the safety car's, while it is out
-    bool SharesTrack() const;        // in a private session only people's cars are there for the player
+    bool ShowsWarningLight() const;  // true for the safety car while it is out
+    bool SharesTrack() const;        // false for an AI car in a private session, where it is hidden
     ControlMode GetControlMode() const;
 
     void SetVehicle(int catalogueIndex);
     void SetVehicleFile(std::string_view file);
-    // Takes the driver's nationality too when asked.
+    // With `takeNationality`, the slot takes the driver's nationality from the talent files.
     void SetDriverName(std::string_view name, int driver = 0, bool takeNationality = false);
     const std::string& GetDriverName() const { return drivers[size_t(currentDriver)].name; }
     void ChangeDriver(int driver);
@@ -128,20 +128,20 @@ class VehicleSlot {
     void SetUpgradeCode(const UpgradeCode& code);
     UpgradeCode GetUpgradeCode() const;
 
-    void SetPenaltyMass(float mass);  // kg; also of a vehicle that is loaded already
+    void SetPenaltyMass(float mass);  // kg; also changes a vehicle that is loaded already
     void SetShown(bool on);
     void AssignPit();
 
     // --- life of the vehicle ---
     [[nodiscard]] bool Init();  // false with the engine error set, and nothing loaded
     void Restart(bool fullReset, bool reload);
-    void ResetToStart(bool force = false);  // without force only a vehicle that this instance moves
+    void ResetToStart(bool force = false);  // `force`: even if another instance simulates the vehicle
     void Unload();
 
     struct Place {
         Vec3 position, angles;
     };
-    static Place FindGridPlace(int32_t place);  // from 0, also where the track has no more
+    static Place FindGridPlace(int32_t place);  // counted from 0; may exceed the places that the track has
     Place GetGridLocation() const;
     Place GetPitLocation();
     Place GetGarageLocation();
@@ -152,6 +152,6 @@ class VehicleSlot {
     void ApplyState(const GameEvent& state, double time);
 };
 
-// It has lost its front wing, or its rear one.
+// Whether the vehicle has lost its front wing (A), or its rear wing (B).
 [[nodiscard]] bool VehicleSlotFaultA(const VehicleSlot& slot);
 [[nodiscard]] bool VehicleSlotFaultB(const VehicleSlot& slot);

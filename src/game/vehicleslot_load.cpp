@@ -31,7 +31,7 @@ void WriteUpgradedPhysics(VehicleSlot& slot, const VehicleEntry& entry) {
     slot.upgradedPhysicsFile = written ? file : "";
 }
 
-// The physics file tells which model drives the car. A slot that has had the other one makes it anew.
+// The physics file tells which model drives the car. A slot that has the other model gets a new one.
 void ChoosePhysicsType(VehicleSlot& slot, const VehicleEntry& entry) {
     const std::string& file = slot.upgradedPhysicsFile.empty() ? entry.physicsFile : slot.upgradedPhysicsFile;
     const int32_t type = DescribesProtoVehicle(file) ? ProtoVehicle::physicsType : 0;
@@ -42,7 +42,7 @@ void ChoosePhysicsType(VehicleSlot& slot, const VehicleEntry& entry) {
 }
 
 bool LoadGraphics(VehicleSlot& slot, const VehicleEntry& entry) {
-    const std::string scene = "?|VehGen.scn";  // in memory: on a full disk nobody could race
+    const std::string scene = "?|VehGen.scn";  // in memory, so that a full disk keeps nobody from racing
     bool loaded = ReadVehicleGenFile(entry, scene, slot.index, slot.upgrades.get());
     if (loaded) {
         slot.pitState->LoadPitCrew();
@@ -105,12 +105,12 @@ void VehicleSlot::Unload() {
     vehicle->graphics->Release();
     vehicle->sound->Unload();
     vehicle->Unload();
-    vehicle->model->Release();  // also one that stood by
+    vehicle->model->Release();  // it may still be loaded, on standby while the AI drives
     vehicle->ClearCollisionBody();
     DeactivateVehicleEntry(index);
     if (!upgradedPhysicsFile.empty()) DeleteMemoryFile(std::exchange(upgradedPhysicsFile, {}));
     pitState->Reset();
-    pitState->tireBrand = nullptr;  // the brands go with the session
+    pitState->tireBrand = nullptr;  // the next session reads the tyre brands anew
     aiDriver->Unload();
     scoring->Init();
     pit = garageSpot = -1;

@@ -24,8 +24,9 @@ void ShowForSession(VehicleSlot& slot) {
     if (seen != slot.shown) slot.SetShown(seen);
 }
 
-// Who has not chosen any tyres goes out on those for the weather, as the others do. The garage shows them. At
-// somebody else's server the weather is not known yet: the plan here is the player's own.
+// A player who has not chosen any tyres starts on those for the weather, as the AI drivers do, and the garage
+// shows them. Not on somebody else's server: there the weather is not known yet, and the plan on this machine
+// is the player's own.
 void ChooseTyresForWeather(VehicleSlot& slot) {
     SetupSelection& selection = setupSelection;
     const TireBrand* const brand = slot.vehicle->tireBrand;
@@ -45,7 +46,8 @@ void ChooseTyresForWeather(VehicleSlot& slot) {
     for (GarageParameter* tyre : tyres) tyre->Choose(wetTyres.value_or(tyre->defaultChoice));
 }
 
-// The files may have changed since. A fault in them keeps the vehicle out of the session until it is mended.
+// Reads the vehicle's files again, since they may have changed. A vehicle with a fault in its files stays out
+// of the session until they are mended.
 void ReloadVehicle(VehicleSlot& slot, bool fullReset) {
     constexpr int asWarning = 1;
     if (slot.IsPlayer() && fullReset) ChooseTyresForWeather(slot);
@@ -96,8 +98,11 @@ void VehicleSlot::ResetToStart(bool force) {
         pitState->SetInGarage();
     else
         pitState->SetDriving();
-    vehicle->HoldAtStart();  // after the crew of a stop that this broke off has let go
-    // A crew that is still there would repeat its last stop when the next session's clock gets there.
+    // Called after the pit state has changed: the crew of an interrupted stop then lets go of the car, which
+    // would undo the hold.
+    vehicle->HoldAtStart();
+    // A crew that is still out would repeat its last stop when the next session reaches the time of that
+    // stop.
     if (pitState->activeCrew) pitState->activeCrew->Hide();
     if (inGarage != vehicle->IsSpeedLimiterOn()) vehicle->SetPitLimiter(inGarage);
     aiDriver->ResetForSession();

@@ -1,4 +1,4 @@
-// A slot's vehicle as other players and the replay get it, and moving a vehicle by such a state.
+// The state of a slot's vehicle as other players and the replay get it.
 #include "game/events/locationstate.h"
 #include "game/vehicleslot.h"
 #include "racecontrol/safetycar.h"
@@ -29,7 +29,8 @@ GameEvent VehicleSlot::PackState(double time) const {
     state.acceleration = car.acceleration;
     // The simplified motion is up to a tick behind the step.
     const auto lag = float(std::clamp(time - car.lastStepTime, 0.0, double(Vehicle::tickLength)));
-    // Late in a long race the time that an event can carry is some milliseconds off.
+    // Late in a long race the time in an event, a float, is some milliseconds off: the position is given for
+    // that time.
     const auto rounding = float(float(time) - time);
     state.position = car.position + car.velocity * (lag + rounding);
     state.angles = car.angles;

@@ -5,7 +5,7 @@
 #include "game/vehicleslot.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
 
-// What the car takes on the current track: the package of a class, or single levels.
+// Installs the upgrades that the car takes on the current track: the package of a class, or single levels.
 void VehicleSlot::InstallTrackUpgrades() {
     Expect(HoldsSteps());
     const VehicleEntry* entry = GetVehicleEntry(vehicleIndex);

@@ -1,4 +1,4 @@
-// Hands every event to what it is about. Conditions that stand here hold on all instances of a network game.
+// Hands every event to the object that it concerns. The same rules hold on all instances of a network game.
 #include "camera/cameramanager.h"
 #include "camera/replay/replayman.h"
 #include "collision/objects/looseobjects.h"
@@ -40,11 +40,11 @@ void DispatchLocation(const GameEvent& event) {
 }
 
 // --- VFX ------------------------------------------------------------------------------------------
-// What wheels and engine throw up.
+// Keeps the smoke and brake glow that were sent of a vehicle moved elsewhere, for its graphics.
 void StorePackedState(Vehicle& vehicle, const GameEvent& event) {
     VehicleGraphics& graphics = *vehicle.graphics;
     if (graphics.controlMode == localPhysics || graphics.controlMode == aiKinematic) return;
-    const std::lock_guard lock(vehicle.frameStateLock);  // a step forgets what has grown old
+    const std::lock_guard lock(vehicle.frameStateLock);  // a step may clear the state when it is old
     if (ReadGraphicsState(event, graphics.packedState) && vehicle.controlMode == remoteVehicle)
         graphics.packedStateTime = event.time;
 }
@@ -54,7 +54,7 @@ void DispatchVehicleEffect(VehicleSlot& slot, const GameEvent& event) {
     const ControlMode mode = slot.GetControlMode();
     switch (event.type) {
         case VfxEvent::Backfire:
-            // The replay's cars fire in the replay's view, the live ones outside it.
+            // A replayed car backfires only while the replay is shown, a live one only while it is not.
             if ((vehicle.graphics->controlMode == replayPlayback) != replayMan->viewActive) break;
             vehicle.graphics->StartBackfire();
             vehicle.sound->TriggerBackfire();
@@ -132,7 +132,8 @@ void DispatchVfx(const GameEvent& event) {
         case VfxEvent::SetCamera:
             return SetReplayCamera(event);
         case VfxEvent::StartLightSound:
-            return PlayStartLightSound(event.slot);  // here no slot but lights
+            // In this event the slot's field holds the number of lights that are left.
+            return PlayStartLightSound(event.slot);
     }
     if (event.slot < VehicleSlot::fieldCount) DispatchVehicleEffect(*dynMan->FindSlot(event.slot), event);
 }
@@ -140,7 +141,8 @@ void DispatchVfx(const GameEvent& event) {
 // --- Misc -----------------------------------------------------------------------------------------
 void DispatchMisc(const GameEvent& event) {
     VehicleSlot* slot = dynMan->FindSlot(event.slot);
-    const bool applied = game->HasAuthority() && !replayMan->IsPlayingBack();  // when it was decided
+    // The authority has made the change already, when it decided on it.
+    const bool applied = game->HasAuthority() && !replayMan->IsPlayingBack();
     switch (event.type) {
         case MiscEvent::LuckyDog:
             if (!applied) steward->ApplyLuckyDog(event);
@@ -189,16 +191,17 @@ void ApplyCheckPoint(VehicleSlot& slot, const GameEvent& event) {
 void ApplySpeedCompensation(const GameEvent& event) {
     const int count = dynMan->GetActiveCount();
     const SpeedComp sent = SpeedComp::Read(event);
-    if (count < 1 || sent.count != count) return;  // it is of another field
+    if (count < 1 || sent.count != count) return;  // sent when other cars were in the session
     for (int i = 0; i < count; ++i)
         dynMan->GetSlot(i)->vehicle->assistLevel = float(sent.levels[size_t(i)]) / 255;
 }
 
 void DispatchRunningOrder(VehicleSlot& slot, const GameEvent& event) {
-    const auto [cautionLaps, key] = TrackOrderAdd::Read(event);  // the others carry nothing
+    // Only TrackOrderAdd has a payload: the other events give zeros.
+    const auto [cautionLaps, key] = TrackOrderAdd::Read(event);
     if (event.type == SystemEvent::TrackOrderAdd) {
         slot.scoring->cautionLaps = cautionLaps;
-        // It may have taken the caution at the pit exit, of which no other event tells.
+        // The car may have joined the queue at the pit exit, which no other event tells.
         if (steward->caution.IsYellowShown()) slot.scoring->SetFollowing(true);
     }
     if (!game->HasAuthority()) return;
@@ -272,7 +275,8 @@ void DispatchSystem(const GameEvent& event) {
         case SystemEvent::ToggleRTOptions: {
             const auto [toMenus, abandoning] = ToggleRTOptions::Read(event);
             if (toMenus) return GoToOptions(abandoning);
-            if (options->drivingRequested) GoToRealtime();  // unless the session has begun with it
+            // Nothing is left to do when the session has already begun with driving.
+            if (options->drivingRequested) GoToRealtime();
             return;
         }
     }
@@ -327,7 +331,7 @@ void DispatchEvent(const GameEvent& event) {
         case EventCategory::system:
             return DispatchSystem(event);
         case EventCategory::comm:
-            return;  // nothing uses it
+            return;  // no event has this category
         case EventCategory::other:
             return DispatchOther(event);
     }

@@ -1,5 +1,5 @@
-// What the events carry that are seen and heard on the track. Each type has the name of its event, and alone
-// knows its bytes. Smoke and brake glow (VFX::Terrain) are packed by `VehicleGraphics`.
+// The payloads of events that are seen and heard on the track. Each type is named after its event, and only
+// it knows its byte layout. Smoke and brake glow (VFX::Terrain) are packed by `VehicleGraphics`.
 #pragma once
 
 #include "game/events/eventpayload.h"
@@ -53,7 +53,7 @@ struct VehSoundStart {
     }
 };
 
-// Lightning and Thunder.
+// The payload of Lightning and of Thunder.
 struct StormLevel {
     static constexpr int length = 1;
     float level = 0;  // 0 to 1

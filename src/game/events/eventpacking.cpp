@@ -6,7 +6,7 @@
 
 namespace {
 
-// The nearest step, at most `limit` of them to either side. No number counts as 0.
+// The value in whole steps, rounded, at most `limit` to either side. A NaN counts as 0.
 int Steps(float value, float stepsPerUnit, int limit) {
     const float scaled = value * stepsPerUnit;
     if (!(scaled > -float(limit))) return std::isnan(scaled) ? 0 : -limit;
@@ -20,8 +20,8 @@ uint64_t Field(int value, int shift, int bits) {
     return (uint64_t(uint32_t(value)) & ((uint64_t(1) << bits) - 1)) << shift;
 }
 
-// Velocities have fine steps of 1/8 up to `fineLimit` of them, then steps of 1/4. The codes of the two ranges
-// follow each other.
+// The code of a velocity in m/s. Codes up to `fineLimit` are steps of 1/8 m/s, those above it steps of 1/4
+// m/s.
 int VelocityCode(float value, int fineLimit) {
     const float magnitude = std::fabs(value);
     const int fine = Steps(magnitude, 8, fineLimit + 1);
@@ -39,7 +39,9 @@ float VelocityOfCode(int code, int fineLimit) {
     return code < 0 ? -value : value;
 }
 
-constexpr float orientationSteps = 722.66315f;  // 511 at the largest value that is not dropped
+// A quaternion is sent without its largest part. The other three are at most the square root of 1/2, which
+// this factor turns into 511.
+constexpr float orientationSteps = 722.66315f;
 constexpr float ratioSteps = 136.26666f;
 
 }  // namespace
@@ -173,7 +175,9 @@ void UnpackLocationEvent(GameEvent& event) {
     WriteVec3(event, anglesAt, angles);
 }
 
-constexpr int spinSteps = 16, spinlessType = LocationEvent::SimpleLoc + spinSteps;  // for 1 rad/s
+// The event type of a short location tells how fast the car turns. `spinlessType` stands for 0 rad/s, and
+// each type above or below it for 1/16 rad/s more or less.
+constexpr int spinSteps = 16, spinlessType = LocationEvent::SimpleLoc + spinSteps;
 
 int SimpleTypeOfSpin(float spin) {
     return spinlessType + RoundFloatToInt(std::clamp(spin, -1.f, 1.f) * spinSteps);
@@ -181,8 +185,8 @@ int SimpleTypeOfSpin(float spin) {
 
 float SpinOfSimpleType(int type) { return float(type - spinlessType) / spinSteps; }
 
-// Bytes 0-7 position, 8-11 orientation, then x and z of the velocity in half meters a second and six state
-// bits.
+// Bytes 0-7 hold the position and bytes 8-11 the orientation. Bytes 12-14 hold x and z of the velocity, in
+// steps of 0.5 m/s, and three state bits.
 SimpleLocation PackSimpleLocation(const LocationState& state) {
     const PackedPosition position = PackPosition(state.position);
     const uint32_t orientation =
@@ -211,7 +215,7 @@ void MergeSimpleLocation(const SimpleLocation& location, LocationState& state) {
 
 GameEvent ExpandSimpleLocation(int slot, const SimpleLocation& location, float time) {
     LocationState state;
-    state.driverShown = true;  // the short form does not tell
+    state.driverShown = true;  // the short form does not say whether the driver is shown
     MergeSimpleLocation(location, state);
     GameEvent event;
     event.Init(Delivery::repeated, EventCategory::location, time, 8, fullSize, slot);

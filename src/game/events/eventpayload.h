@@ -1,5 +1,5 @@
-// What an event carries, as a type of its own that alone knows its bytes: `Write`, a static `Read`, and a
-// fixed `length` or `GetLength()`.
+// The payload of an event as a type of its own. Only this type knows the byte layout: it has `Write`, a
+// static `Read`, and a fixed `length` or `GetLength()`.
 #pragma once
 
 #include "game/events/gameevent.h"

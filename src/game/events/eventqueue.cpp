@@ -10,7 +10,7 @@ GameEvent* EventPool::Get() {
     const std::lock_guard held(lock);
     if (free.empty()) {
         blocks.push_back(std::make_unique<GameEvent[]>(blockSize));
-        free.reserve(blocks.size() * blockSize);  // returning never allocates
+        free.reserve(blocks.size() * blockSize);  // so that returning a record never allocates
         for (int i = blockSize; i-- > 0;) free.push_back(&blocks.back()[size_t(i)]);
     }
     GameEvent* event = free.back();
@@ -40,7 +40,7 @@ EventHandle::~EventHandle() {
 
 EventHandle EventQueue::AddEvent() {
     GameEvent* event = pool.Get();
-    event->SetHeader({}, 0, {}, GameEvent::noSlot, 0, 0);  // nothing of its earlier use
+    event->SetHeader({}, 0, {}, GameEvent::noSlot, 0, 0);  // clears what its earlier use has left
     event->time = 0, event->sender = GameEvent::noSender;
     return {this, event};
 }

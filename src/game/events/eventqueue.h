@@ -54,7 +54,8 @@ class EventQueue {
     static constexpr int handedOverCapacity = 8192;
 
     explicit EventQueue(EventPool& events) : pool(events) {
-        for (auto* list : {&entries, &spare}) list->reserve(capacity);  // a busy step allocates nothing
+        // Reserves enough that a busy step does not allocate.
+        for (auto* list : {&entries, &spare}) list->reserve(capacity);
     }
     ~EventQueue() { Clear(); }
 
@@ -64,21 +65,22 @@ class EventQueue {
     const GameEvent* ReadNext(int& position) const;
     int Count() const;
 
-    // For the thread that processes the queue, which becomes its owner.
-    void MergePending();                            // takes in what other threads added
-    void TakeAll(std::vector<GameEvent*>& events);  // empties it; the records go back to the pool
-    void Clear();                                   // drops everything, also what other threads added
+    // Only for the thread that processes the queue: `MergePending` and `TakeAll` make the caller its owner.
+    void MergePending();  // takes in what other threads added
+    // Moves the events into the list. The caller returns them to the pool.
+    void TakeAll(std::vector<GameEvent*>& events);
+    void Clear();  // drops everything, also what other threads added
 
   private:
     friend EventHandle;
     friend class EventQueues;
     void Submit(GameEvent* event);
-    void Append(GameEvent* event);  // under the lock
+    void Append(GameEvent* event);  // the caller holds `lock`
 
     EventPool& pool;
     mutable std::mutex lock;
     std::vector<GameEvent*> entries, handedOver;
-    std::vector<GameEvent*> spare;  // room for the next processing
+    std::vector<GameEvent*> spare;  // an empty list whose memory the next `EventQueues::Process` uses
     std::atomic<std::thread::id> owner{std::this_thread::get_id()};
 };
 
@@ -87,13 +89,13 @@ class EventQueues : public GameComponent {
     EventPool pool;
     EventQueue mainLoop{pool};
     EventQueue stepA{pool};  // received and replayed events
-    EventQueue stepB{pool};  // what the game posts: to be sent, recorded and then dispatched
+    EventQueue stepB{pool};  // events that the game posts: they are sent, recorded and then dispatched
 
     // Dispatches the events of a queue; those that are posted meanwhile wait for the next call. The step
     // queues hand their VFX events to the main thread. Step B's queue is not merged here: that happens before
     // its events are sent.
     void Process(EventQueue& queue);
-    void DispatchVfx();  // main thread, after its own queue
+    void DispatchVfx();  // on the main thread, after it has processed `mainLoop`
     void Clear();
 
   private:
@@ -104,9 +106,10 @@ class EventQueues : public GameComponent {
 };
 inline EventQueues* eventQueues = nullptr;
 
-// Adds a copy of the event, by default to what the step sends, records and dispatches.
+// Adds a copy of the event to a queue. Without one, to `stepB`, whose events are sent, recorded and
+// dispatched.
 void PostEventCopy(const GameEvent& event);
 void PostEventCopy(const GameEvent& event, EventQueue& queue);
 
-// Hands an event to what it is about. The same on every instance of a network game.
+// Hands an event to the object that it concerns. The same on every instance of a network game.
 void DispatchEvent(const GameEvent& event);

@@ -1,9 +1,10 @@
 // The types of game events by category, with what their payloads hold where it is short. A vehicle's slot is
 // in the event's header.
 //
-// The numbers travel in replays and over the network. A replay leaves out what works the program: from
-// ChatLine on among the misc events, from ReplayControl on among the system ones, from KickVote on among the
-// others. What shall be in it needs a number before those, or an exception in camera/replay/playback.cpp.
+// The numbers travel in replays and over the network. A replay leaves out the events that operate the
+// program: `MiscEvent` from ChatLine on, `SystemEvent` from ReplayControl on, `OtherEvent` from KickVote on.
+// A new event that replays shall contain needs a number below these, or an exception in
+// camera/replay/playback.cpp.
 #pragma once
 
 struct LocationEvent {
@@ -25,7 +26,7 @@ struct LocationEvent {
         ZipLoc7 = 15,
         ZipLoc8 = 16,
         ZipLoc9 = 17,
-        SimpleLoc = 18,  // to LastSimpleLoc: the type tells how fast the car turns
+        SimpleLoc = 18,  // the types up to LastSimpleLoc tell how fast the car turns
         LastSimpleLoc = 50,
     };
 };

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr float signedSteps = 127;  // of a signed byte that stands for -1 to 1
+constexpr float signedSteps = 127;  // a vector's parts from -1 to 1 are sent as signed bytes from -127 to 127
 
 constexpr std::string_view categoryNames[] = {"Location", "VFX", "Misc", "System", "COMM", "Other"};
 

@@ -15,7 +15,7 @@
 
 enum class EventCategory : uint8_t { location, vfx, misc, system, comm, other };
 
-// How an event travels. A receiver drops a repeated one that comes from another session.
+// How an event travels. A receiver drops a `repeated` event that comes from another session.
 enum class Delivery : uint8_t { repeated = 0, local = 1, unrecorded = 2, reliable = 3 };
 
 struct GameEvent {
@@ -40,14 +40,14 @@ struct GameEvent {
     // Header, time and sender in one call, with the current session.
     bool Init(Delivery newDelivery, EventCategory newCategory, float newTime, int newType, int newLength = 0,
               int newSlot = noSlot, bool setSender = true);
-    void SetSender();  // the local network node
+    void SetSender();  // sets `sender` to the local network node
     // Splits a received code word; false when its payload would not fit.
     [[nodiscard]] bool DecodeHeader();
-    void CopyTo(GameEvent& other) const;  // only as much payload as there is
+    void CopyTo(GameEvent& other) const;  // copies only the used part of the payload
 
     bool Is(EventCategory c, int t) const { return category == c && type == t; }
 
-    // Payload values, little-endian. One that lies beyond the payload reads as 0 and is not written.
+    // Payload values, little-endian. A value that lies beyond the payload reads as 0 and is not written.
     template <class T>
     [[nodiscard]] T Get(int offset) const {
         static_assert(std::is_arithmetic_v<T>);
@@ -70,14 +70,15 @@ struct GameEvent {
     void PutSignedUnits(int offset, const Vec3& vector);
 };
 
-[[nodiscard]] std::string GetEventTypeName(uint32_t code);  // "System::CheckPoint"
+[[nodiscard]] std::string GetEventTypeName(uint32_t code);  // for example "System::CheckPoint"
 
-// The 16-bit time stamp of a message, and the full time again at a receiver whose clock is within 8 s.
+// Makes the 16-bit time stamp of a message, and the full time from it again. The receiver's clock must be
+// within 8 s of that time.
 [[nodiscard]] uint16_t MakeTimeStamp(float time);
 [[nodiscard]] float ConvertTimeStamp(uint16_t stamp, double localTime);
 
 // --- packed values --------------------------------------------------------------------------------
-// All are rounded and saturate.
+// All are rounded. A value out of range becomes the nearest one in range.
 using PackedPosition = std::array<uint32_t, 2>;
 [[nodiscard]] PackedPosition PackPosition(const Vec3& position);  // m: x, z up to +-32767.98, y +-4095.99
 [[nodiscard]] Vec3 UnpackPosition(const PackedPosition& packed);
@@ -85,10 +86,11 @@ using PackedPosition = std::array<uint32_t, 2>;
 [[nodiscard]] Quaternion UnpackOrientation(uint32_t packed);
 [[nodiscard]] uint32_t PackVelocity(const Vec3& velocity);  // m/s: x, z up to +-191.5, y +-95.5
 [[nodiscard]] Vec3 UnpackVelocity(uint32_t packed);
-// Two vectors that share a record: the second's 3 bytes lie behind the first's 5.
-void PackVector40(const Vec3& vector, uint8_t* fiveBytes);  // x, z up to +-255.97, y +-102.35
+// Packs a vector of any unit into 5 bytes. A record can hold a second vector in 3 bytes behind them, packed
+// by `PackVector24`.
+void PackVector40(const Vec3& vector, uint8_t* fiveBytes);  // x and z up to +-255.97, y up to +-102.35
 [[nodiscard]] Vec3 UnpackVector40(const uint8_t* fiveBytes);
-void PackVector24(const Vec3& vector, uint8_t* threeBytes);  // up to +-0.984, 3.984, 1.984
+void PackVector24(const Vec3& vector, uint8_t* threeBytes);  // x up to +-0.984, y +-3.984, z +-1.984
 [[nodiscard]] Vec3 UnpackVector24(const uint8_t* threeBytes);
 // kind 0 to 3, level 0 to 1, ratio 0.25 to 4
 [[nodiscard]] std::array<uint8_t, 3> PackLevelAndRatio(int kind, float level, uint8_t number, float ratio);
@@ -100,7 +102,7 @@ struct LevelAndRatio {
 };
 [[nodiscard]] LevelAndRatio UnpackLevelAndRatio(const uint8_t* threeBytes);
 
-// Full vehicle locations (types 7 to 17) between their 61 bytes and the 49 that are sent. Other events stay
-// as they are.
+// `PackLocationEvent` shortens the payload of a full vehicle location (types 7 to 17) from 61 to the 49 bytes
+// that are sent, `UnpackLocationEvent` restores it. Other events stay as they are.
 void PackLocationEvent(GameEvent& event);
 void UnpackLocationEvent(GameEvent& event);

@@ -9,7 +9,7 @@
 
 struct LocationState {
     static constexpr int size = 61;  // bytes of the payload
-    // Where those lie in it that a replay reads by themselves.
+    // Offsets in the payload, for a replay that reads only one of these values.
     static constexpr int partFlagsAt = 4, velocityAt = 24, positionAt = 37, anglesAt = 49;
 
     // The event's type tells the gear: -1 reverse, 0 neutral, 1 to 9.
@@ -35,14 +35,14 @@ struct LocationState {
     Vec3 acceleration;                        // m/s^2, horizontal
     Vec3 position, angles;
 
-    void Write(GameEvent& event) const;  // into its payload of 61 bytes
+    void Write(GameEvent& event) const;  // into the event's payload, which must have 61 bytes
     static LocationState Read(const GameEvent& event);
 };
 
 // What the location of a loose object (types 0 to 5) says.
 struct ObjectLocation {
     static constexpr int length = 24;
-    int16_t index = 0;  // within its kind
+    int16_t index = 0;  // number among the loose objects of its kind
     Vec3 position;
     Quaternion orientation;
     Vec3 velocity;         // m/s
@@ -52,14 +52,15 @@ struct ObjectLocation {
     static ObjectLocation Read(const GameEvent& event);
 };
 
-// The location that is sent of far vehicles.
+// The short form of a location, which is sent for far vehicles.
 inline constexpr int simpleLocationSize = 15;
 using SimpleLocation = std::array<uint8_t, simpleLocationSize>;
-// Its event's type tells how fast the vehicle turns, in rad/s.
+// The type of the event that carries a short location tells how fast the vehicle turns, in rad/s.
 [[nodiscard]] int SimpleTypeOfSpin(float spin);
 [[nodiscard]] float SpinOfSimpleType(int type);
 [[nodiscard]] SimpleLocation PackSimpleLocation(const LocationState& state);
-// A full location of a vehicle in neutral made from it, and a stored one brought up to date.
+// `ExpandSimpleLocation` makes a full location from a short one, with the gear in neutral.
+// `MergeSimpleLocation` updates a full location by a short one.
 [[nodiscard]] GameEvent ExpandSimpleLocation(int slot, const SimpleLocation& location, float time);
 void MergeSimpleLocation(const SimpleLocation& location, GameEvent& full, float time);
 void MergeSimpleLocation(const SimpleLocation& location, LocationState& state);

@@ -1,12 +1,12 @@
-// What the events carry by which menus, cameras and messages work the program. They stay on this instance.
-// Each type has the name of its event, and alone knows its bytes.
+// The payloads of events by which menus, cameras and messages operate the program. These events stay on this
+// instance. Each type is named after its event, and only it knows its byte layout.
 #pragma once
 
 #include "game/events/eventpayload.h"
 
 struct SetCamera {
     static constexpr int length = 4;
-    static constexpr int8_t unchanged = -1;  // as all negative values
+    static constexpr int8_t unchanged = -1;  // every other negative value means the same
     int8_t slot = unchanged, type = unchanged, freeCamera = unchanged, freeLook = unchanged;
 
     void Write(GameEvent& event) const {
@@ -18,7 +18,7 @@ struct SetCamera {
 };
 
 struct RemoveMessage {
-    bool contains = false;  // the text anywhere in a line, not the whole of it
+    bool contains = false;  // removes lines that contain the text, not only those that equal it
     std::string_view text;
 
     int GetLength() const { return 1 + int(text.size()); }
@@ -46,7 +46,7 @@ struct ReplayPosition {
 
 struct ToggleRTOptions {
     static constexpr int length = 1;
-    bool toMenus = false;  // else to driving
+    bool toMenus = false;  // false: to driving
     bool abandoning = false;
 
     void Write(GameEvent& event) const { event.Put(0, uint8_t(toMenus | abandoning << 1)); }

@@ -1,4 +1,5 @@
-// What the events of race control carry. Each type has the name of its event, and alone knows its bytes.
+// The payloads of race control's events. Each type is named after its event, and only it knows its byte
+// layout.
 #pragma once
 
 #include <optional>
@@ -12,10 +13,10 @@ struct CheckPoint {
 
     float elapsed = 0;                         // s since the lap began, -1 unknown
     float time = 0;                            // s of the session
-    int32_t point = 0;                         // the line; of the safety car what it does from there on
-    int32_t laps = 0;                          // before the crossing, -1 not yet started
-    uint8_t fuel = 255;                        // of a full tank
-    std::optional<uint32_t> controlAndAids{};  // 24 bits, when they have changed
+    int32_t point = 0;                         // the timing line; for the safety car its new mode
+    int32_t laps = 0;                          // laps before the crossing; -1: not yet started
+    uint8_t fuel = 255;                        // a full tank is 255
+    std::optional<uint32_t> controlAndAids{};  // the slot's 24 status bits, when they have changed
 
     int GetLength() const { return controlAndAids ? longest : length; }
     void Write(GameEvent& event) const {
@@ -118,7 +119,7 @@ struct TrackOrderAdd {
     static TrackOrderAdd Read(const GameEvent& event) { return {event.Get<int16_t>(0), event.Get<float>(2)}; }
 };
 
-// AdjFormLaps and ChangeLaps.
+// The payload of AdjFormLaps and of ChangeLaps.
 struct LapAdjustment {
     static constexpr int length = 2;
     uint8_t slot = 0;
@@ -142,7 +143,7 @@ struct SetPenaltyMass {
 };
 
 struct SpeedComp {
-    std::array<uint8_t, 104> levels{};  // of 255; the vehicles in use, by slot
+    std::array<uint8_t, 104> levels{};  // 0 to 255, for each vehicle in use, in the order of the slots
     int count = 0;
 
     int GetLength() const { return count; }
@@ -178,7 +179,7 @@ struct NewStations {
     }
 };
 
-// Penalty and PenaltyLive. The long form takes laps away too.
+// The payload of Penalty and of PenaltyLive. The long form also takes laps away.
 struct GivenPenalty {
     static constexpr int length = 1, longest = 4;
     int32_t kind = 0;

@@ -175,7 +175,7 @@ void Config::ParseCommandLine(std::string_view commandLine) {
     const std::string path = MakePath(Folder::userData, fileName);
     if (const std::optional<std::string> text = ReadTextFile(path))
         Parse(*text);
-    else if (platform::FileExists(path))  // somebody's settings: not to be replaced
+    else if (platform::FileExists(path))  // keeps the file, which may hold somebody's settings
         TRACE(1, "Cannot read \"%s\"", path.c_str());
     else if (!Write())
         TRACE(1, "Cannot write \"%s\"", path.c_str());
@@ -193,7 +193,8 @@ void Config::Parse(std::string_view text) {
             section = line.substr(1, line.find(']') - 1);
             continue;
         }
-        // A line with zeros in it, which a crash leaves, would name a folder that does not exist.
+        // A crash can leave zeros in a line, and a path with zeros would name a folder that does not exist:
+        // such a line is not used.
         const size_t equals = line.find('\0') == line.npos ? line.find('=') : line.npos;
         LineReader reader;
         if (equals != std::string_view::npos) {
@@ -223,7 +224,7 @@ bool Config::Write() const {
 uint32_t Config::GetMultisampleFlags(int32_t fsaa) {
     constexpr int32_t firstLevel = 32, lastLevel = 39;
     if (fsaa >= firstLevel && fsaa <= lastLevel) return 0x10000u << (fsaa - firstLevel);
-    // 3 and 4 samples have changed places.
+    // The device has its flags for 3 and 4 samples in reverse order.
     constexpr uint32_t fewSamples[] = {0, 0, 0x1, 0x4, 0x2, 0x8};
     if (fsaa >= 0 && fsaa < int32_t(std::size(fewSamples))) return fewSamples[fsaa];
     return fsaa >= 6 && fsaa <= 16 ? 0x10u << (fsaa - 6) : 0;

@@ -21,24 +21,24 @@ class Config : public GameComponent {
     [[nodiscard]] bool Write() const;
 
     // [COMPONENTS]
-    std::string LanguagesFile = "GAME.DIC";              // in the options folder
-    int32_t CPURating = 0, SystemRAM = 0, VideoRAM = 0;  // MB; 0: not measured
+    std::string LanguagesFile = "GAME.DIC";              // a file in the options folder
+    int32_t CPURating = 0, SystemRAM = 0, VideoRAM = 0;  // a rating without unit, MB, MB; 0: not measured
     int32_t ObjDetail = 2, TexDetail = 2;                // 0..3
-    std::string VideoGUID;                               // text of `RenderDevice::FormatGUID`
-    int32_t VideoDriver = 0;                             // adapter index
-    int32_t VideoMode = 0;                               // mode number
-    int32_t VideoRefresh = 60;                           // Hz
+    std::string VideoGUID;      // an identifier as `RenderDevice::FormatGUID` writes it
+    int32_t VideoDriver = 0;    // adapter index
+    int32_t VideoMode = 0;      // mode number
+    int32_t VideoRefresh = 60;  // Hz
     bool WindowedMode = true;
     bool RunBenchmarks = false;
-    int32_t FSAA = 0;   // 0 none, 2-16 multisample, 32-39 levels 1-8
+    int32_t FSAA = 0;   // 0 none, 2-16 samples a pixel, 32-39 quality levels 1-8
     int32_t VSync = 0;  // 0 off, 1 software, 2 GPU, 3 video
     bool WidescreenUI = true, UsePostFX = false, UseHDRProcess = false;
-    int32_t ShaderLevel = 0;  // 2, 3, else automatic
+    int32_t ShaderLevel = 0;  // 2 or 3; any other value: automatic
     int32_t SubViews = 0;     // 0 or 2
     Size MinimumVidRes{640, 480}, MaximumVidRes{16384, 16384}, CustomVidRes{1280, 960};
     // [INSTALL]
-    std::string InstallFrom;    // where movies lie that were not installed; with its trailing back-slash
-    std::string ModDevProgram;  // that the menus may start in this one's place
+    std::string InstallFrom;    // the folder of movies that were not installed, with its trailing back-slash
+    std::string ModDevProgram;  // a program that the menus can start in place of this one
     // [AUTOLAUNCH]
     AutoLaunch Mode = Off;
     float LaunchTime = 60;  // s without input
@@ -46,7 +46,7 @@ class Config : public GameComponent {
     // The multisample flags of the device for the FSAA value.
     [[nodiscard]] uint32_t GetMultisampleFlags() const { return GetMultisampleFlags(FSAA); }
     [[nodiscard]] static uint32_t GetMultisampleFlags(int32_t fsaa);
-    // "%s %s Build %d"
+    // The operating system's name, version and build: "Linux 6.1 Build 0".
     [[nodiscard]] std::string GetOSVersionString() const;
     std::string directXVersion = "9.0c";
 

@@ -6,6 +6,6 @@
 enum FailureRate : int32_t {
     noFailures,
     normalFailures,
-    timeScaledFailures,  // a short race sees as many as a whole one
+    timeScaledFailures,  // as many failures in a short race as in one of full length
     scriptedFailures
 };

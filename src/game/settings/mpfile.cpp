@@ -29,7 +29,7 @@ bool MPFile::Save() {
     if (isAnothers) return true;
     MakeDirectoryTree(MakePath(Folder::userData));
     const auto write = [this](SmartFile& file) { settings.Write(file, "[MULTIPLAYER]\n", true); };
-    // Its passwords stand there for people to read and to change.
+    // Only the owner may read the file: its passwords are plain text, which people can change there.
     if (!WriteSafely(MakePath(Folder::userData, fileName), write, FileReaders::owner)) return false;
     settings.CommitAll();
     return true;

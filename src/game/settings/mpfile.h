@@ -7,7 +7,7 @@
 #include "foundation/engineerror.h"
 #include "game/settings/settings.h"
 
-// The driving aids in the order of their limits.
+// The driving aids, as they index the lists of allowed levels (`allowedAids`).
 enum DrivingAid {
     aidThrottleControl,
     aidAntilockBrakes,
@@ -42,12 +42,12 @@ class MPFile : public GameComponent {
   public:
     MPFile();
 
-    // From and to the user-data folder. Load gives false and keeps the defaults without a file; Save replaces
-    // the old file only once the new one is complete.
+    // Read and write the file in the user-data folder. Without a file Load gives false and keeps the
+    // defaults. Save replaces the old file only once the new one is complete.
     bool Load();
     [[nodiscard]] bool Save();
-    // The file, with its passwords, belongs to another account of this machine: who plays here goes on with
-    // the defaults, but cannot host, and what he changes is not kept.
+    // The file, with its passwords, belongs to another account of this machine. The player then has the
+    // defaults, cannot host, and loses his changes at the program's end.
     bool isAnothers = false;
     // The highest level of an aid that this host allows.
     int GetAllowedAid(DrivingAid aid) const { return *allowedAids[aid]; }
@@ -183,7 +183,7 @@ class MPFile : public GameComponent {
     PFFloat extrapolationTime{"Extrapolation Time", 2, 0, 1e9f,
                               "Extrapolation time (in seconds) before car disappears"};
     PFFloat pathPrediction{"Path Prediction", 1, 0, 1};
-    // Stiffer ones would not be stable in steps of 0.02 s.
+    // The limits of the two springs keep them stable in steps of 0.02 s.
     PFFloat positionSpring{"Position Spring", 12, 0, 1000,
                            "Position spring at 1000ms latency (lower latencies have stronger springs, higher "
                            "latencies have same springs)"};

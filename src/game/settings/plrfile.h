@@ -13,11 +13,11 @@ class PlayerFile : public GameComponent, public ProfileSettings {
     PlayerFile();
 
     // --- game modes ---
-    GameModeSettings& Current() { return mode[currentMode]; }  // of the mode in use
+    GameModeSettings& Current() { return mode[currentMode]; }  // the settings of the game mode in use
     const GameModeSettings& Current() const { return mode[currentMode]; }
     ProfileMode GetGameMode() const { return ProfileMode(settingsType.current); }
     bool UsesImperialUnits() const { return measurementUnits == 1; }
-    // With `copy` the mode's settings become the ones in use.
+    // With `copy`, the settings kept for that mode replace those in use (`Current()`).
     void SetGameMode(ProfileMode gameMode, bool copy = true);
     void SetupQuickRace();
     void SetupTestDay();
@@ -32,11 +32,11 @@ class PlayerFile : public GameComponent, public ProfileSettings {
 
     // --- files ---
     void ParseCommandLine(std::string_view commandLine);
-    // The profile named on the command line, which is made when there is none, or the one used last; else any
-    // other; else the defaults. False when the named one cannot be read or made. With it come the controller
-    // file and Multiplayer.ini; they are also saved with it.
+    // Loads the profile that the command line names, and makes it if it is missing. Without a name it loads
+    // the one used last, else any other, else the defaults. False when the named one cannot be read or made.
+    // The controller file and Multiplayer.ini are loaded and saved together with the profile.
     [[nodiscard]] bool LoadProfile();
-    [[nodiscard]] bool LoadFile(std::string_view path);  // a .PLR file below the user-data folder
+    [[nodiscard]] bool LoadFile(std::string_view path);  // the path of a .PLR file below the user-data folder
     // The old file is replaced only once the new one is complete. True also when there is no profile yet.
     [[nodiscard]] bool Save();
     [[nodiscard]] bool CreateProfile(std::string_view name);
@@ -52,11 +52,11 @@ class PlayerFile : public GameComponent, public ProfileSettings {
     const std::string& GetVehicleFilter() const { return Current().allowedVehicles; }
     void SessionEndAwards();
 
-    bool useBuildFolder = true;  // the menus' script comes from the build folder until it was read once
+    bool useBuildFolder = true;  // until the menus' script was read once, it comes from the build folder
     bool firstProfile = false;   // nobody has played yet
-    std::string scenePath;       // of the current track
+    std::string scenePath;       // path of the current track's scene file
 
-    // From the command line.
+    // True with "+noplayer" or "+batch" on the command line: all cars are driven by the AI.
     bool noPlayer = false;
 
   private:
@@ -64,8 +64,8 @@ class PlayerFile : public GameComponent, public ProfileSettings {
     void ApplyCommandLine();
     void SetProfileName(std::string_view name);
 
-    std::string profileName;  // as its files are named
-    std::string driverName;   // the same as the player typed it
+    std::string profileName;  // the player's name with only the characters that file names may have
+    std::string driverName;   // the player's name as he typed it
     std::string wantedProfile, commandLine;
 };
 inline PlayerFile* playerFile = nullptr;

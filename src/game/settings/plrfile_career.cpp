@@ -7,7 +7,8 @@
 #include "platform/system.h"
 #include "racecontrol/steward.h"
 
-// The career of a mod that is not loaded comes with that mod.
+// A career belongs to a mod. While the profile's mod is not loaded, no career is read: `Game::LoadMod` comes
+// back here for it.
 void PlayerFile::LoadCareer() {
     career.Reset();
     if (const std::string file = GetCareerFile(); !file.empty())

@@ -29,14 +29,14 @@ void PlayerFile::SetGameMode(ProfileMode gameMode, bool copy) {
 }
 
 void ReturnToOwnRace(bool loadingWithoutVehicles) {
-    // The vehicles of a loaded session live on the mod's data.
+    // The vehicles of a loaded session use the mod's data, so the mod cannot change now.
     if (!ownRaceChoice || (game->GetState() > GameState::Setup && !loadingWithoutVehicles)) return;
     PlayerFile& profile = *playerFile;
     if (BringsItsOwnRace(profile.GetGameMode())) return;
     const RaceChoice own = *std::exchange(ownRaceChoice, std::nullopt);
     if (!TextEqualNoCase(own.GetMod(), profile.gameDescription.current) && !game->LoadMod(own.GetMod()))
         return;
-    profile.SetVehicle(own.GetVehicle());  // with its steering force and upgrades
+    profile.SetVehicle(own.GetVehicle());  // also sets the vehicle's steering force and upgrades
     own.GiveTo(profile);
     SelectTrackByFile(profile.sceneFile.current);
 }

@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::string_view serverProfile = "DedicatedServer";
 
-// The profile that was loaded, saved or made last, by whichever object.
+// The name of the profile that any `PlayerFile` has loaded, saved or made most recently.
 std::string lastProfile;
 
 std::string ProfilePath(std::string_view name) {
@@ -53,7 +53,7 @@ void LoadControls(std::string_view folder) {
 void PlayerFile::ParseCommandLine(std::string_view text) {
     const auto has = [&](std::string_view option) { return text.find(option) != std::string_view::npos; };
     noPlayer = has("+noplayer") || has("+batch");
-    // With or without the "=" that other options have.
+    // Both "+profile NAME" and "+profile=NAME" are accepted.
     if (const auto name = FindOptionValue(text, "+profile"))
         wantedProfile = SafeName(name->starts_with('=') ? name->substr(1) : *name);
     if (has("+dedicated")) wantedProfile = serverProfile;
@@ -66,7 +66,8 @@ bool PlayerFile::LoadProfile() {
         if (platform::FileExists(path)) SetEngineError(1, "%s %s", text, platform::DiskPath(path).c_str());
         return false;
     };
-    // First, since making a profile saves it too. Without its passwords a server would be open to everybody.
+    // Multiplayer.ini comes first, since making a profile also saves it. Without the passwords in it a server
+    // would be open to everybody.
     if (const std::string path = MakePath(Folder::userData, "Multiplayer.ini");
         mpFile && !mpFile->Load() && platform::FileExists(path)) {
         if (!mpFile->isAnothers)
@@ -88,7 +89,7 @@ bool PlayerFile::LoadProfile() {
         const std::vector<std::string> others = FindProfiles();
         const auto usable = std::find_if(others.begin(), others.end(),
                                          [&](const std::string& path) { return LoadFile(path); });
-        if (usable != others.begin())  // the profile of whoever played last
+        if (usable != others.begin())  // the first one is the profile that was used last
             ShowMessage(TranslateText("The profile cannot be read:") + " " + others.front(), "Error");
         if (usable == others.end()) {
             TakeSettings(*std::make_unique<ProfileSettings>());
@@ -117,7 +118,8 @@ bool PlayerFile::LoadFile(std::string_view path) {
     const std::string full = relative ? MakePath(Folder::userData, path) : std::string(path);
     SmartFile file;
     const auto read = std::make_unique<ProfileSettings>();
-    if (!file.OpenRead(full) || read->settings.Read(file) == 0) {  // or it is something else
+    // A file without any setting is not a profile.
+    if (!file.OpenRead(full) || read->settings.Read(file) == 0) {
         TRACE(1, "Profile %s cannot be read", full.c_str());
         return false;
     }
@@ -149,7 +151,7 @@ bool PlayerFile::Save() {
 bool PlayerFile::CreateProfile(std::string_view name) {
     const std::string safe = SafeName(name);
     if (safe.empty()) return false;
-    // It begins with the track and the vehicle of whoever played before.
+    // A new profile begins with the track and the vehicle of whoever played before.
     if (playerFile && playerFile != this) RaceChoice(*playerFile).GiveTo(*this);
     SetProfileName(safe);
     if (playerFile == this) career.Reset();

@@ -45,7 +45,7 @@ Preset Preset::OfDifficulty(ProfileSettings& profile, int level) {
     constexpr int damage[] = {25, 25, 50, 75, 100}, strength[] = {75, 85, 95, 100, 110};
     for (GameModeSettings& set : profile.mode) {
         if (netComm && IsNetworkGame() && (set.mode == currentMode || set.mode == multiplayerMode))
-            continue;  // the host's
+            continue;  // the host of the network game sets the values of this mode
         const bool isCopy = set.mode == currentMode || set.mode == replayMode;
         preset.Add(set.damageMultiplier, damage[level - 1], isCopy);
         preset.Add(set.aiDriverStrength, strength[level - 1], isCopy);
@@ -58,7 +58,7 @@ Preset Preset::OfDisplay(ProfileSettings& profile, int level) {
     constexpr int automatic = 5;
     Preset preset;
     if (level < 1 || level > automatic) return preset;
-    // The automatic one follows what the machine was found able to show.
+    // The automatic preset follows the level of detail that the machine was found able to show.
     const size_t objects = size_t(level == automatic ? std::clamp(config->ObjDetail, 0, 3) : level - 1);
     const size_t textures = size_t(level == automatic ? std::clamp(config->TexDetail, 0, 3) : level - 1);
     struct Row {

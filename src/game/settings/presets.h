@@ -1,4 +1,4 @@
-// What the presets of rules, difficulty and display stand for: a value for each of some single settings.
+// The presets of rules, difficulty and display: each stands for a value in each of several settings.
 #pragma once
 
 #include <variant>
@@ -8,7 +8,7 @@
 
 struct ProfileSettings;
 
-// It refers to the entries of a profile, which must outlive it. "Custom" has no members.
+// Points to the entries of a profile, which must outlive the preset. The preset "Custom" has no members.
 class Preset {
   public:
     [[nodiscard]] static Preset OfRules(ProfileSettings& profile, int level);
@@ -16,8 +16,8 @@ class Preset {
     [[nodiscard]] static Preset OfDisplay(ProfileSettings& profile, int level);
 
     void Apply() const;
-    [[nodiscard]] bool Holds() const;        // its settings have its values
-    [[nodiscard]] bool IsUntouched() const;  // they have those of a new profile
+    [[nodiscard]] bool Holds() const;        // the profile's settings have the preset's values
+    [[nodiscard]] bool IsUntouched() const;  // the preset's settings have the values of a new profile
 
   private:
     struct Member {

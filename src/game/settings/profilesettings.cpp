@@ -8,7 +8,8 @@ GameModeSettings::GameModeSettings(ProfileMode gameMode)
       opponents(prefix + "Opponents", mode == grandPrixMode || mode == championshipMode ? 9 : 0, 0, 103) {}
 
 ProfileSettings::ProfileSettings() {
-    // The last three are those whose controls have keys from the start.
+    // The texts of the quick chats in a new profile. The last three have one, because their controls have
+    // keys from the start.
     const std::array<const char*, 12> lines{"", "", "", "",          "",         "",
                                             "", "", "", "/vote yes", "/vote no", "/ping"};
     for (size_t i = 0; i < quickChat.size(); ++i)

@@ -9,12 +9,12 @@
 enum ProfileMode : int32_t { currentMode, grandPrixMode, championshipMode, multiplayerMode, replayMode };
 inline constexpr int gameModeCount = 5;
 
-// What every game mode has a value of its own for. The set of `currentMode` is the one in use.
+// The settings of which every game mode has a value of its own. The set of `currentMode` is the one in use.
 struct GameModeSettings {
     explicit GameModeSettings(ProfileMode gameMode);
 
     const ProfileMode mode;
-    const std::string prefix;  // of the keys: "CURNT ", "GPRIX ", ...
+    const std::string prefix;  // the beginning of this mode's keys: "CURNT ", "GPRIX ", ...
 
     PFDataSeparator heading{prefix + "GAME OPTIONS"};
     PFLong failureRate{prefix + "Failure Rate", 1, 0, 3, "0=off, 1=normal, 2=time scaled, 3=scripted"};

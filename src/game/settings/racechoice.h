@@ -18,7 +18,7 @@ class RaceChoice {
         for (size_t i = 0; i < entries.size(); ++i) (profile.*entries[i]).Set(values[i]);
         for (size_t i = 0; i < modes.size(); ++i) profile.mode[modes[i]].allowedVehicles.Set(opponents[i]);
     }
-    // Among others too a player chooses his car himself, if not the series.
+    // Takes over the car that the player has chosen in somebody else's network game of the same series.
     void TakeVehicle(const ProfileSettings& from) {
         const RaceChoice now(from);
         const auto isSame = [&](size_t i) { return TextEqualNoCase(values[i], now.values[i]); };
@@ -38,9 +38,9 @@ class RaceChoice {
     std::array<std::string, modes.size()> opponents;
 };
 
-// While a replay, a season or somebody else's network game is open: they bring their own series, track and
-// vehicle.
+// What the player had chosen for his next race, while a replay, a season or somebody else's network game puts
+// its own series, track and vehicle into the profile.
 inline std::optional<RaceChoice> ownRaceChoice;
-// Once none is, the next race is again what the player had chosen for it. A session that is loading can still
-// become that race while it has no vehicles.
+// Gives the profile the player's own choice back, once no replay, season or network game of others is open. A
+// session that is loading can still become the player's own race, as long as it has no vehicles.
 void ReturnToOwnRace(bool loadingWithoutVehicles = false);

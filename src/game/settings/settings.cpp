@@ -41,7 +41,7 @@ ValueText SplitValue(std::string_view text) {
     return {value, slashes == std::string_view::npos ? std::nullopt : commentAt(trimmed.substr(slashes))};
 }
 
-// What the file keeps of a text: one line, and no quote that reading would take for the closing one.
+// The text as the file keeps it: on one line, and without a quote that would be read as the closing one.
 std::string FileText(std::string_view text) {
     std::string result(text);
     for (char& c : result)
@@ -54,7 +54,7 @@ std::string FileText(std::string_view text) {
 
 }  // namespace
 
-// In UTF-8, as text editors expect it: people change names and passwords there.
+// Writes UTF-8, as text editors expect it: people change names and passwords in these files.
 void BasePF::WriteValue(SmartFile& file, std::string_view valueText) const {
     std::string line = key + "=\"" + platform::Utf8Text(valueText) + "\"";
     if (!comment.empty()) line += " // " + platform::Utf8Text(comment);
@@ -72,9 +72,9 @@ int SettingsList::Read(SmartFile& file, std::string_view fileName) {
         int number;
         std::string value;
     };
-    // Entries of one key take its lines in their order.
+    // When several entries have the same key, the first takes the first line with it, and so on.
     std::multimap<std::string, Line, LessNoCase> lines;
-    int number = file.Tell() > 0 ? 1 : 0;  // the header line is behind
+    int number = file.Tell() > 0 ? 1 : 0;  // the caller has already read the header line
     for (std::string text; ++number, file.Gets(text);) {
         const std::string_view line = TrimBlanks(text);
         if (line.empty() || line.starts_with("//")) continue;
@@ -140,7 +140,8 @@ void PFData<T>::Write(SmartFile& file) const {
 
 template <class T>
 bool PFData<T>::Parse(std::string_view valueText) {
-    // strtoll and strtod give the nearest value they have for one that is too large.
+    // A number that is too large for its type needs no check: strtoll and strtod give the nearest value that
+    // they have.
     const std::string text(TrimBlanks(valueText));
     char* end = nullptr;
     if constexpr (std::is_floating_point_v<T>) {

@@ -18,16 +18,16 @@ class BasePF {
 
     BasePF() = default;
     BasePF(std::string_view entryKey, std::string_view help) : key(entryKey), comment(help) {}
-    BasePF(const BasePF&) = delete;  // lists keep its address
+    BasePF(const BasePF&) = delete;  // a `SettingsList` keeps the entry's address
     BasePF& operator=(const BasePF&) = delete;
     virtual ~BasePF() = default;
 
-    virtual void Write(SmartFile& file) const = 0;       // the entry's line
-    virtual bool Parse(std::string_view valueText) = 0;  // false, nothing changed, when it is no value
-    virtual void Revert() = 0;                           // current = saved
-    virtual void Commit() = 0;                           // saved = current
+    virtual void Write(SmartFile& file) const = 0;       // writes the entry's line
+    virtual bool Parse(std::string_view valueText) = 0;  // false when the text is no value
+    virtual void Revert() = 0;                           // takes the saved value as current
+    virtual void Commit() = 0;                           // takes the current value as saved
     virtual bool IsUnchanged() const = 0;                // current equals saved
-    virtual void TakeCurrent(const BasePF& other) = 0;   // from an entry of the same kind
+    virtual void TakeCurrent(const BasePF& other) = 0;   // takes the value of an entry of its kind
 
   protected:
     void WriteValue(SmartFile& file, std::string_view valueText) const;
@@ -39,20 +39,20 @@ class SettingsList {
     enum Start { openStart };
 
     SettingsList() = default;
-    explicit SettingsList(Start) { SetRegistering(this); }  // as the first member of a table of entries
+    explicit SettingsList(Start) { SetRegistering(this); }  // entries made after it join the list
     SettingsList(const SettingsList&) = delete;
     SettingsList& operator=(const SettingsList&) = delete;
 
     // Opens a list, or none, for the entries that this thread makes from now on.
     static void SetRegistering(SettingsList* list);
-    static void Register(BasePF& entry);  // nothing without an open list
+    static void Register(BasePF& entry);  // does nothing without an open list
 
-    // Takes the values of all entries that the file has from its position on; gives how many it has.
-    // With the file's name, lines that cannot be used are traced with it and their number.
+    // Reads from the file's position to its end, and gives the number of entries that were found. With the
+    // file's name, lines that cannot be used are traced with it and their number.
     int Read(SmartFile& file, std::string_view fileName = {});
     // The section text, then all entries with a key, or only those that differ from their saved values.
     void Write(SmartFile& file, std::string_view section, bool all) const;
-    // The same into a file that replaces the old one only once it is complete.
+    // Writes all entries into a file that replaces the old one only once it is complete.
     [[nodiscard]] bool Save(std::string_view path, std::string_view section) const;
     void RevertAll();
     void CommitAll();
@@ -90,7 +90,7 @@ class PFData : public BasePF {
     // Stores the value that is nearest in the entry's range, and gives it.
     T SetClamped(T value) {
         if constexpr (std::is_floating_point_v<T>)
-            if (value != value) return current;  // no number
+            if (value != value) return current;  // not a number
         return current = value < minimum ? minimum : value > maximum ? maximum : value;
     }
 
@@ -114,7 +114,7 @@ extern template class PFData<uint8_t>;
 
 using PFBool = PFData<bool>;
 using PFFloat = PFData<float>;
-using PFLong = PFData<int32_t>;  // also enumerations
+using PFLong = PFData<int32_t>;  // also for enumerations
 
 // A text. Line ends in it become blanks in the file.
 class PFString : public BasePF {

@@ -7,4 +7,4 @@ struct SpeedUnit {
 };
 inline constexpr SpeedUnit kilometersPerHour{3.6, "kph"}, milesPerHour{2.236936292054402, "mph"};
 
-[[nodiscard]] const SpeedUnit& GetSpeedUnit();  // the one that the player chose
+[[nodiscard]] const SpeedUnit& GetSpeedUnit();  // the unit that the player has chosen
