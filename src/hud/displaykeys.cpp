@@ -17,7 +17,7 @@
 
 namespace {
 
-// Of several settings that exclude each other, the message centre names the one that is on.
+// Names the chosen one of several settings in the message centre, in place of the one that was named before.
 void AnnounceChoice(std::span<const std::string_view> choices, size_t chosen) {
     constexpr int level = 3;
     for (const std::string_view choice : choices) RemoveMessageCenterMessage(Translated(choice));
@@ -25,7 +25,8 @@ void AnnounceChoice(std::span<const std::string_view> choices, size_t chosen) {
 }
 
 void SelectNextPage(int32_t page) {
-    constexpr int32_t neededBit[MfdPage::count] = {0, 16, 0, 1, 2, 4, 8, 0};  // of "LCD Display Modes"
+    // Bits of the profile's "LCD Display Modes", without which a page is passed over.
+    constexpr int32_t neededBit[MfdPage::count] = {0, 16, 0, 1, 2, 4, 8, 0};
     do page = (page + 1) % MfdPage::count;
     while (neededBit[page] & ~playerFile->lcdDisplayModes);
     if (playerFile->hud & HudPart::mfd) playerFile->hudMFD.SetClamped(page + 1);
@@ -108,7 +109,8 @@ std::optional<float> GetLastPitMenuChange() {
     return onScreen->pitMenuKeyTime.load();
 }
 
-// A key stores its own number in the profile, and takes the display away when that shows its page already.
+// Each key shows its page of the display and stores that choice in the profile. When the page is shown
+// already, the key takes the display away.
 void TvOverlayPageRaceHUD::HandlePageKeys() {
     constexpr std::pair<Control, int32_t> keys[] = {
         {CC_ToggleMFDA, MfdPage::timing},      {CC_ToggleMFDB, MfdPage::pit},

@@ -20,7 +20,8 @@ struct ScreenMessage {
     int32_t tag;
     bool shown = false;
 
-    // The frame in which somebody typed a name or waited for a file may have lasted longer than the message.
+    // A message's time begins when it is first drawn. The frame before, in which somebody typed a name or
+    // waited for a file, may have lasted longer than that time.
     void Show(double now) {
         if (!std::exchange(shown, true) && expiry > start) expiry += now - start;
         DrawDebugText(text, x, y, scale, color);
@@ -36,7 +37,7 @@ TextPen GetDebugPen(float scale) {
                         : TextPen{font, font->scaleX, font->scaleY};
 }
 
-// Beside the editor's bar, which would cover the text, or below it where the screen is too narrow.
+// The editor's bar would cover the text, so that stands beside the bar, or below it on a narrow screen.
 PixelPoint PlaceEditorMessage(std::string_view text) {
     constexpr int margin = 8;
     const int width = vidMan->screenWidth, height = vidMan->screenHeight;
@@ -54,7 +55,7 @@ PixelPoint PlaceEditorMessage(std::string_view text) {
 
 void AddScreenMessage(std::string_view text, int x, int y, int32_t tag, uint32_t color, float lifetime,
                       float scale) {
-    constexpr size_t most = 8192;  // without the font nothing expires
+    constexpr size_t most = 8192;  // a limit, since without the font no message expires
     constexpr float smallestScale = 0.05f;
     if (messages.size() == most) messages.pop_front();
     const double now = vidMan->realTimeSinceRestart;
@@ -66,14 +67,15 @@ void ShowEditorMessage(std::string_view text) {
     constexpr int32_t tag = 1;
     constexpr float lifetime = 2;  // s
     TRACE(2, "Editor message: %s", std::string(text).c_str());
-    std::erase_if(messages, [](const ScreenMessage& one) { return one.tag == tag; });  // it would be covered
+    // The new message would lie on the old one, so that is taken away.
+    std::erase_if(messages, [](const ScreenMessage& one) { return one.tag == tag; });
     const auto [x, y] = PlaceEditorMessage(text);
     AddScreenMessage(text, x, y, tag, 0, lifetime);
 }
 
 void DrawScreenMessages() {
     if (messages.empty() || !FindFont(debugFontName)) return;
-    const double now = vidMan->realTimeSinceRestart;  // it begins anew with a session
+    const double now = vidMan->realTimeSinceRestart;  // begins anew with each session
     for (ScreenMessage& message : messages) message.Show(now);
     std::erase_if(messages, [&](const ScreenMessage& one) { return now > one.expiry || now < one.start; });
 }

@@ -26,7 +26,7 @@ OwnedPolygon CreateHudQuad(const FlatRect& fractions, const FlatRect& texels, ui
     return CreateQuad(texture, GetHudArea().Part(fractions), ToTextureCoordinates(texels, texture), tint);
 }
 
-// The layout has the boxes' rectangles in the order of their bits.
+// The layout has the rectangles of the boxes in the order of the bits in `HudElement`.
 void BuildHudElement(size_t index) {
     const bool light =
         index == GetElementIndex(HudElement::tach) || index == GetElementIndex(HudElement::statusPicture);
@@ -55,7 +55,7 @@ OwnedPolygon CreateAidIcons() {
         const FlatRect picture{get(P::TVOP_aidsTexX) + column * get(P::TVOP_aidsTexXOffset),
                                get(P::TVOP_aidsTexY) + row * get(P::TVOP_aidsTexYOffset),
                                get(P::TVOP_aidsTexW), get(P::TVOP_aidsTexH)};
-        SetQuad(*icons, icon, GetHudArea().Part(screen), picture, 0);  // coloured when they are drawn
+        SetQuad(*icons, icon, GetHudArea().Part(screen), picture, 0);  // coloured when drawn
     }
     return icons;
 }

@@ -15,7 +15,7 @@ struct HudPart {
     enum : int32_t { raceStats = 1, tachometer = 2, mfd = 4 };
 };
 
-// The boxes, as bits of a page's flags.
+// The boxes of the HUD. A page's flags have a bit for each.
 struct HudElement {
     enum : uint32_t {
         statBar = 0x10,
@@ -23,7 +23,7 @@ struct HudElement {
         smallMfd = 0x40,
         pitMfd = 0x80,
         statusPicture = 0x100,
-        statusMfd = 0x200,  // drawn behind the picture
+        statusMfd = 0x200,  // drawn behind `statusPicture`
         aidsMfd = 0x400,
         anyMfd = 0x3FC0
     };
@@ -41,7 +41,7 @@ struct HudIcon {
         blueFlag = 0x5F,
         chequeredFlag = 0x60,
         lowFuel = 0x62,
-        whiteFlag = 0x63,  // also the light of a seat
+        whiteFlag = 0x63,  // also the lights that show who sits in the car
         pitsClosed = 0x64,
         stopGo = 0x66,
         driveThrough = 0x67,
@@ -59,7 +59,7 @@ struct HudState {
     float scaleX = 1, scaleY = 1;  // from the design's pixels to the screen's
     float aspectFactor = 1;        // below 1 on screens wider than 4:3
 
-    // Whatever is missing is none, and is not drawn.
+    // Any font, texture or polygon may be missing. It is null then, and is not drawn.
     OwnedFont iconFont, textFont, hudFont;
     std::vector<OwnedFont> layoutFonts;
     OwnedTexture hudTexture;
@@ -69,15 +69,15 @@ struct HudState {
     DamageDisplay damage;
 
     TvOverlay overlay;
-    bool temporaryMfdOn = false;  // for a pit stop, although the driver has it off
-    int32_t hudMfdBefore = 0;     // the profile's "HUD MFD" until then
+    bool temporaryMfdOn = false;  // the display shows for a pit stop, although the driver has it off
+    int32_t hudMfdBefore = 0;     // the profile's "HUD MFD" before `temporaryMfdOn` was set
     bool editorOpen = false;
 
-    Font* GetHudFont(int32_t number) const;  // of a layout's text
+    Font* GetHudFont(int32_t number) const;  // the font of a `HudText`
     TextPen GetPen(Font* font, float sx, float sy) const { return {font, scaleX * sx, scaleY * sy}; }
-    void ShowMfd(bool on) const;  // the box of the selected page
+    void ShowMfd(bool on) const;  // shows or hides the box of the selected page
 
-    // From the layout; again after it has changed.
+    // `LoadHudFonts` and `BuildHudElements` build from the layout, and are called again after it has changed.
     void LoadHudFonts();
     void BuildHudElements();
 };
@@ -90,7 +90,7 @@ void ReleaseHudFonts();
 void UpdateHud();  // every frame
 void DrawStatusIcons();
 
-// At pixels of the design.
+// The place is in pixels of the design.
 void DrawHudText(uint32_t colour, std::string_view text, int anchor, float x, float y, Font* font,
                  float fontScaleX, float fontScaleY);
 void DrawElementBackdrops(uint32_t flags);

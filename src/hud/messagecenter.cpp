@@ -40,7 +40,7 @@ int GetBoxRows() {
 // --- both boxes -----------------------------------------------------------------------------------
 
 void MessageFontBox::Init(float lines, int screenParameter, int textureParameter, uint32_t backdropColor) {
-    // The rectangle itself is never drawn: without it only the texts are missing.
+    // This rectangle is never drawn. Only the texts need it, so a failure costs no more than them.
     (void)Setup(hudLayout.GetMessageFontName(), 0x80FFFFFF, {}, 0.5f, 0, 1, 1,
                 lines * GetHudParameter(P::MSG_LINE_SIZE_Y), Anchor::topCentre);
     const FlatRect area = GetHudArea();
@@ -89,7 +89,8 @@ void MessageCenterTextBox::Init() {
     MessageFontBox::Init(usualLines, P::MSGCTR_SCREENXPOS, P::MSGCTR_TEXXPOS, 0xC0202020);
 }
 
-// A word takes the blank before it along, also onto a new line, but is measured with the one behind it.
+// A word that goes onto a new line takes the blank before it along, but its width is measured with the blank
+// behind it.
 std::vector<std::string_view> MessageCenterTextBox::Wrap(std::string_view text, int limit) const {
     std::vector<std::string_view> wrapped;
     size_t lineStart = 0;
@@ -136,8 +137,9 @@ void MessageCenterTextBox::AddLine(std::string_view text, std::string_view messa
     historyOffset = 0;
 }
 
-// All lines of a message stay together, whatever other messages end in the same words. Messages that are all
-// being repeated keep their order, instead of changing places with each repetition.
+// Refreshes a message that is there already; false when it is not. All its lines stay together, whatever
+// other messages end in the same words. Messages that are all being repeated keep their order, instead of
+// changing places with each repetition.
 bool MessageCenterTextBox::RefreshDuplicate(std::string_view message) {
     const auto isPart = [message](const MessageLine& line) { return line.key == message; };
     const auto newest = std::ranges::find_if(lines, isPart);
@@ -173,7 +175,7 @@ int MessageCenterTextBox::CountVisibleLines() const {
 
 void MessageCenterTextBox::Age() {
     showing = false;
-    const std::string pause = game->IsPaused() ? TranslateText("PAUSED") : "";  // which stays until it ends
+    const std::string pause = game->IsPaused() ? TranslateText("PAUSED") : "";  // stays until the pause ends
     for (MessageLine& line : lines) {
         if (line.time <= 0) continue;
         showing = true;

@@ -13,12 +13,12 @@
 
 struct MessageLine {
     static constexpr size_t longest = 159;
-    static constexpr int32_t refreshed = 4;  // in place of its level
+    static constexpr int32_t refreshed = 4;  // the `level` of a line that was repeated
 
     std::string text;
-    std::string key;  // the whole message that it is a line of
+    std::string key;  // the whole message to which the line belongs
     uint32_t colour = 0;
-    float time = 0;  // s for which it stays live
+    float time = 0;  // s for which the line stays live
     int32_t level = 0;
 };
 
@@ -30,16 +30,16 @@ class MessageFontBox : public TextBox {
   protected:
     void Init(float lines, int screenParameter, int textureParameter, uint32_t backdropColor);
     void DrawBackground() const { DrawFlat(background); }
-    // From a copy, so that any thread can measure.
+    // Measures by a copy of the widths, so that any thread may call it.
     int MessageCenterCharWidth(char character) const;
     float GetWidth(std::string_view text) const;  // pixels
-    // Where the text of a box begins: the two parameters after its rectangle.
+    // Where the text of a box begins. The two parameters after the box's rectangle tell it.
     static PixelPoint GetTextStart(int box);
 
   private:
     OwnedTexture backgroundTexture;
     OwnedPolygon background;
-    std::array<int, 256> glyphWidths{};  // at scale 1
+    std::array<int, 256> glyphWidths{};  // pixels at scale 1
 };
 
 class MessageCenterTextBox : public MessageFontBox {
@@ -61,7 +61,7 @@ class MessageCenterTextBox : public MessageFontBox {
     std::span<const Row> GetRows() const { return {rows.data(), rowCount}; }  // drawn from the bottom up
 
     const std::vector<MessageLine>& GetLines() const { return lines; }  // the newest first
-    int CountVisibleLines() const;                                      // up to 4
+    int CountVisibleLines() const;                                      // at most 4
 
   private:
     void AddLine(std::string_view text, std::string_view message, int32_t level);
@@ -82,7 +82,7 @@ class ChatInputBox : public MessageFontBox {
     bool active = false;
 
     void Init();
-    void SetText(std::string_view typed);  // its last character is the cursor, which blinks
+    void SetText(std::string_view typed);  // the last character is the cursor, which blinks
     const std::string& GetText() const { return text; }
     void Draw(std::string_view line);
 

@@ -109,7 +109,7 @@ void OnScreen::Post() {
 
 void OnScreen::Exit() {
     TRACE(2, "Entered OnScreen::Exit()");
-    ReleaseStatusBitmaps();  // the menus may have loaded the spinner
+    ReleaseStatusBitmaps();  // the menus may have loaded the spinner's
 }
 
 void QueueScreenQuad(std::span<const ScreenLine, 4> outline) {

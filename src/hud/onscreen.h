@@ -12,7 +12,7 @@
 
 struct ScreenLine;
 
-// The pages of the multi-function display, and of the cockpit's.
+// The pages of the multi-function display on the HUD, and of the one in the cockpit.
 struct MfdPage {
     enum : int32_t {
         timing,
@@ -38,14 +38,16 @@ class OnScreen : public GameComponent {
     void Exit();
 
     // --- what the driver has chosen to see ---
-    // The simulation thread reads these two: a crew waits for a driver who is still choosing.
+    // The simulation thread reads `mfdMode` and `pitMenuKeyTime`: a crew waits for a driver who is still
+    // choosing.
     std::atomic<int32_t> mfdMode{MfdPage::timing};
     std::atomic<float> pitMenuKeyTime{-30};  // s of the session
     int32_t pitMenuItem = 1;
-    int32_t pitMenuFirstItem = 0, pitPanelFirstItem = 0;  // at the top of the cockpit's list, and the HUD's
+    int32_t pitMenuFirstItem = 0, pitPanelFirstItem = 0;  // top entry of the list: in the cockpit, on the HUD
 
     static constexpr int standingsRows = 5;
-    enum StandingsFunc : int32_t { standingsEnd, standingsWrap, standingsAutoscroll };  // the setting
+    // What scrolling through the standings does at their end. The profile has one of these.
+    enum StandingsFunc : int32_t { standingsEnd, standingsWrap, standingsAutoscroll };
     int32_t standingsScroll = 0;
     bool showVehicleLabels = false;
 
@@ -62,16 +64,17 @@ inline OnScreen* onScreen = nullptr;
 void SetMFDMode(int32_t mode);
 void StepPitMenuSelection(bool up);
 
-// Lines in pixels that are drawn last in this frame, up to 50.
+// Takes lines in pixels, which are drawn last in this frame; there is room for 50.
 void QueueScreenQuad(std::span<const ScreenLine, 4> outline);
 void FlushScreenQuads();
 
 // --- the message centre; any thread ---
-// A line at a detail level 0-3; removing takes the lines that are the text, or that contain it.
+// A message has a level from 0 to 3. It is not shown when that is above the detail that the player wants.
+// Removing takes away the messages that equal the text, or with `contains` those that have it in them.
 void AddMessageCenterMessage(std::string_view text, int level = 0);
 void RemoveMessageCenterMessage(std::string_view text, bool contains = false);
 void ClearMessageCenter();
-// The same by an event.
+// These functions post an event that adds or removes the message.
 void PostAddMessageEvent(std::string_view text);
 void PostRemoveMessageEvent(std::string_view text, bool contains = false);
 void ActivateChatInput(std::string_view text);
@@ -81,21 +84,22 @@ void DeactivateChatInput();
 // The pit menu may come up by itself when a stop is requested or the pit lane entered, and go at its exit.
 void OnAutomaticPitMenuEvent(bool isRequest);
 void RevertTemporaryHudOption();
-[[nodiscard]] std::optional<float> GetLastPitMenuChange();  // s of the session; none while it does not show
+[[nodiscard]] std::optional<float> GetLastPitMenuChange();  // s of the session; none while the menu is hidden
 
 // --- in the scene ---
 void CreateGridMarker();
 void UpdateGridMarker();  // every frame
-// Around a grid place or a pit spot, as large as the player's vehicle; place -1 is his own.
+// Draws an outline on the ground around a grid place or a pit spot, as large as the player's vehicle. Place
+// -1 is the player's own.
 void DrawBoxOutline(int32_t place, bool pit);
 void DrawVehicleLabels();
-bool DrawBusyIndicator();  // false without its picture
+bool DrawBusyIndicator();  // false when its picture is missing
 
 // --- the pages of the broadcast overlay ---
 inline constexpr int32_t noTvOverlayPage = -1, driverTvOverlayPage = 12, standingsTvOverlayPage = 18;
 bool RequestTvOverlayPage(int32_t page, bool immediate = false);  // any thread; false when it is refused
 [[nodiscard]] int32_t GetTvOverlayPage();                         // any thread
 void AdvanceTvOverlayPage();
-void StartDemoModeHeader();  // says that the program drives by itself
+void StartDemoModeHeader();  // shows that the program drives by itself
 void ShowRaceHudPage(bool show);
 void ShowChosenHudParts();  // after the profile's choice has changed

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr float letterboxBar = 0.1f * HudState::designHeight;  // when it is closed
+constexpr float letterboxBar = 0.1f * HudState::designHeight;  // height of each bar when fully shown
 
 bool RunTvOverlayPage(TvOverlayPageBase& page) {
     if (page.UsesElementBackdrops()) DrawElementBackdrops(page.flags);

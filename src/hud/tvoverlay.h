@@ -15,11 +15,11 @@ class TvOverlayPageBase {
     uint32_t flags = 0;  // `HudElement` bits
     void SetFlags(uint32_t bits, bool on) { flags = on ? flags | bits : flags & ~bits; }
 
-    // Each is true when the page has finished.
+    // `Draw` and `Advance` give true when the page has finished.
     virtual bool Draw() = 0;
     virtual bool Advance() { return false; }
 
-    virtual void Reset() {}  // it is started; any thread
+    virtual void Reset() {}  // called when the page is started, by any thread
     virtual bool UsesElementBackdrops() const { return true; }
 };
 
@@ -58,9 +58,9 @@ class TvOverlay {
 
     void DrawRunningPage();
 
-    std::mutex lock;  // for the two below
+    std::mutex lock;  // guards `runningPage` and `pageDelay`
     int32_t runningPage = none;
-    float pageDelay = usualDelay;  // s until it is drawn
+    float pageDelay = usualDelay;  // s until the page is drawn
 };
 
 [[nodiscard]] int GetTvOverlayPriority(int32_t index);

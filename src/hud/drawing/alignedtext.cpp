@@ -7,7 +7,7 @@
 
 namespace {
 
-// From a rectangle's corner to its anchor.
+// How far a rectangle's anchor lies from its top left corner.
 template <class T>
 std::pair<T, T> GetAnchorOffset(int anchor, T width, T height) {
     if (anchor < Anchor::topLeft || anchor > Anchor::centre) return {};
@@ -55,8 +55,8 @@ void TextPen::Draw(std::string_view text, int x, int y, uint32_t color, int anch
         const FlatPoint offset = Rotate(float(across), float(down), rotation);
         x -= RoundToPixel(offset.x), y -= RoundToPixel(offset.y);
     }
-    // A picture font counts places in its own pixels, which keeps small letters evenly spaced. Those of an
-    // enlarged picture are too coarse to hit the place.
+    // A picture font counts places in its own pixels, which keeps small letters evenly spaced. The pixels of
+    // an enlarged font are too coarse to hit the place.
     const bool inOwnPixels = !font->IsTrueType() && scaleX <= 1 && scaleY <= 1;
     if (inOwnPixels) x = RoundToPixel(float(x) / scaleX), y = RoundToPixel(float(y) / scaleY);
 

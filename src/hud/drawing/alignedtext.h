@@ -23,11 +23,10 @@ struct Anchor {
     };
 };
 
-// The top left corner of a rectangle that is anchored at a place of the UI area, on the screen: in pixels, or
-// all in fractions of that area. The rotation is in radians.
+// The top left corner, in pixels of the screen, of a rectangle that is anchored at a pixel of the UI area.
 [[nodiscard]] PixelPoint AnchorRect(int anchor, int x, int y, int width, int height);
 
-// How a picture font's glyphs meet what is behind them: softly, or cut out along the picture's alpha.
+// The glyphs of a picture font are blended with what is behind them, or cut out along the picture's alpha.
 void SetBlendedDrawMode(const Font& font);
 void SetCutOutDrawMode(const Font& font);
 
@@ -35,27 +34,27 @@ void SetCutOutDrawMode(const Font& font);
 struct TextPen {
     Font* font = nullptr;
     float scaleX = 1, scaleY = 1;
-    Texture* target = nullptr;  // none: the screen
+    Texture* target = nullptr;  // null: the screen
 
     Font::Extent Measure(std::string_view text) const;
-    std::string_view Fit(std::string_view text, float width) const;  // as much of its beginning as fits
+    std::string_view Fit(std::string_view text, float width) const;  // cuts off the end that does not fit
     void Draw(std::string_view text, int x, int y, uint32_t color, int anchor = Anchor::topLeft,
               float rotation = 0) const;
-    // The label ends at its x, the value begins at its own.
+    // The label ends at `labelX`, the value begins at `valueX`.
     void DrawLabelValuePixels(int labelX, int valueX, int y, std::string_view label, std::string_view value,
                               uint32_t labelColor, uint32_t valueColor) const;
-    // The same at fractions of the target, or on the screen of the HUD area.
+    // As `DrawLabelValuePixels`, with places in fractions of `GetArea`.
     void DrawLabelValue(float labelX, float valueX, float y, std::string_view label, std::string_view value,
                         uint32_t labelColor, uint32_t valueColor) const;
-    FlatRect GetArea() const;  // that fractions are of
+    FlatRect GetArea() const;  // the whole target; on the screen, the HUD area
 };
 
 // --- by the name of a font; without a target onto the screen ---------------------------------------
 [[nodiscard]] Font::Extent MeasureText(std::string_view fontName, std::string_view text, float scaleX,
                                        float scaleY);
-// At pixels of the target, or of the UI area.
+// The place is in pixels of the target, or of the UI area.
 void DrawTextScaled(Texture* target, uint32_t color, std::string_view fontName, std::string_view text, int x,
                     int y, int anchor, float scaleX, float scaleY);
-// At fractions of the UI area.
+// The place is in fractions of the UI area.
 void DrawFontText(std::string_view fontName, std::string_view text, float fx, float fy, uint32_t color,
                   int anchor, float scaleX, float scaleY, Texture* target = nullptr, float rotation = 0);

@@ -60,7 +60,7 @@ OwnedTexture LoadFlatTexture(std::string_view file, bool drawnInto) {
 }
 
 void RestoreTexture(Texture& target) {
-    // A failure, which the engine reports, leaves the last picture.
+    // When this fails, the engine reports it, and the last picture stays.
     if (DeviceDraws()) (void)target.Refresh(Texture::systemTexture, Texture::videoTexture);
 }
 

@@ -1,4 +1,4 @@
-// A short text with its room inside itself: the displays make dozens of them in every frame.
+// A short text that needs no memory of its own, because the displays make dozens of them in every frame.
 #pragma once
 
 #include <array>
@@ -6,7 +6,7 @@
 
 class HudString {
   public:
-    static constexpr size_t capacity = 127;  // what comes after that is cut off
+    static constexpr size_t capacity = 127;  // longer texts are cut off
 
     HudString() = default;
     HudString(std::string_view text) { *this += text; }
@@ -24,5 +24,5 @@ class HudString {
     size_t length = 0;
 };
 
-// In the user's language, or the text itself; nothing is copied.
+// The text in the user's language, or as it is when there is no translation. Nothing is copied.
 [[nodiscard]] std::string_view Translated(std::string_view text);

@@ -10,7 +10,8 @@ class ScreenPoly {
   public:
     virtual ~ScreenPoly() = default;
 
-    // The archive, which holds the texture, and the texture may be "". False, with nothing left, on failure.
+    // `Create` and `CreateAtFractions` look for the texture in the archive. Both names may be "". On failure
+    // they give false, and leave nothing.
     [[nodiscard]] bool Create(std::string_view archive, std::string_view textureFile, uint32_t color, int x,
                               int y, int z, int width, int height, int anchor);
     [[nodiscard]] bool CreateAtFractions(std::string_view archive, std::string_view textureFile,

@@ -11,7 +11,7 @@ class TextBox : public ScreenPoly {
   public:
     static constexpr float keepScale = -1;
 
-    // The font must be loaded by somebody; the rest is for `CreateAtFractions`.
+    // The font has to be loaded elsewhere. The other arguments are those of `CreateAtFractions`.
     [[nodiscard]] bool Setup(std::string_view fontFile, uint32_t color, std::string_view textureFile,
                              float fx, float fy, float z, float fw, float fh, int anchor,
                              std::string_view archive = {});
@@ -21,10 +21,10 @@ class TextBox : public ScreenPoly {
     FlatPoint GetTextScale() const { return textScale; }
     const std::string& GetFontName() const { return fontName; }
 
-    // From the box's corner: in pixels, or in fractions of the box. A scale above 0 stays.
+    // The place is in pixels from the corner of the box. A scale above 0 also applies to later texts.
     void Print(std::string_view text, int x, int y, uint32_t color, int anchor, float sx = keepScale,
                float sy = keepScale);
-    std::string_view Clip(std::string_view text, int x, int anchor) const;  // what `Print` shows of it
+    std::string_view Clip(std::string_view text, int x, int anchor) const;  // the part that `Print` shows
 
     Font::Extent MeasureText(std::string_view text) const;
 

@@ -76,7 +76,7 @@ void HudEditor::Update() {
     ApplyHudEdit();
 }
 
-// Lamps, gauges and needles hang on their boxes, so all is placed anew together.
+// Lamps, gauges and needles are placed relative to their boxes, so all of them are built anew together.
 void HudEditor::ApplyHudEdit() {
     const HudPages::Changes changes = std::exchange(pages.changes, {});
     if (changes.boxes) {
@@ -104,7 +104,7 @@ void HudEditor::Run(int32_t command) {
         case Command::save:
             Save();
             return;
-        case Command::saveAndLeave:  // after a failed save the question stands
+        case Command::saveAndLeave:  // after a failed save the question stays
             if (Save()) CloseHudEditor();
             return;
         case Command::discardAndLeave:
@@ -149,7 +149,7 @@ void HudEditor::AddElement(int32_t command) {
     else if (command >= Command::addText)
         elements.texts.emplace_back();
     else
-        elements.images.emplace_back().screen = {0, 0, 0.1f, 0.1f};  // to be seen at once
+        elements.images.emplace_back().screen = {0, 0, 0.1f, 0.1f};  // large enough to be seen at once
     pages.changes.boxes = true;
     pages.ShowHudSectionBar(toStatBar ? Command::statBarSection : Command::tachSection);
 }
@@ -212,7 +212,7 @@ void HudEditor::PickGaugeFrames() {
 }  // namespace
 
 void OpenHudEditor() {
-    constexpr int cutOff = 3;  // at most: the area's width is in whole pixels
+    constexpr int cutOff = 3;  // pixels: the area's width is rounded to whole ones
     if (std::abs(vidMan->uiHeight * 4 - vidMan->uiWidth * 3) > cutOff)
         return ShowEditorMessage("The HUD editor needs a 4:3 screen, or WidescreenUI=0 in Config.ini");
     if (!std::exchange(hudState.editorOpen, true)) editor.Open();
@@ -232,7 +232,8 @@ bool AskToSaveHud() {
     if (IsHudLayoutSaved()) return true;
     if (editor.askingToSave) return false;
     puppetMaster->CloseAllEditors();
-    hudState.editorOpen = true;  // whatever the screen's shape is by now
+    // Opens the editor even on a screen that is no longer 4:3, since its bar asks the question.
+    hudState.editorOpen = true;
     editor.Open();
     editor.AskToSave();
     return false;

@@ -6,4 +6,4 @@ void OpenHudEditor();  // only on a 4:3 HUD area
 void CloseHudEditor();
 void UpdateHudEditor();             // every frame
 void DrawHudEditor();               // over everything else
-[[nodiscard]] bool AskToSaveHud();  // true when no change is unsaved; else it asks
+[[nodiscard]] bool AskToSaveHud();  // true when all is saved; otherwise asks the user

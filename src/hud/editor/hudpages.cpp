@@ -14,7 +14,7 @@ namespace {
 using P = HudParam;
 using Command = HudCommand;
 
-struct Block {  // of parameters
+struct Block {  // parameters with consecutive numbers
     int first = 0, last = -1;
     bool Has(int index) const { return index >= first && index <= last; }
 };
@@ -28,7 +28,7 @@ constexpr int none = -1;
 struct Section {
     const char *button, *title;
     Block blocks[2];
-    int texture;  // its first parameter
+    int texture;  // first parameter of the texture's rectangle
     int32_t mfdPage = none;
     HudAttachment box = noAttachment;
 };
@@ -61,7 +61,7 @@ constexpr Section sections[] = {
 // clang-format on
 static_assert(std::ssize(sections) == Command::lastSection - Command::statBarSection + 1);
 
-// The byte of a colour that begins at that bit.
+// A control for one channel of a colour: the byte that begins at `bit`.
 BarVariable BindChannel(uint32_t& colour, int bit) {
     return BarVariable::With<int32_t>(
         [&colour, bit] { return int32_t(colour >> bit & 0xFF); },
@@ -113,7 +113,7 @@ void HudPages::AddParameter(int index, const Range& range) {
               BarVariable::With<float>([index] { return GetHudParameter(index); }, set), range);
 }
 
-// Of a lamp or a gauge, whose polygon must follow.
+// Adds a control for a place or size of a lamp or gauge. Its polygon has to be built anew after a change.
 void HudPages::AddPlace(std::string_view name, float& value, const Range& range) {
     const auto set = [this, &value](float next) { value = next, changes.boxes = true; };
     AddNumber(name, BarVariable::With<float>([&value] { return value; }, set), range);
@@ -251,8 +251,8 @@ void HudPages::ShowTextEditBar(HudText& text) {
     EndPage();
 }
 
-// The number is passed on digit by digit as it is typed: points that the first one takes come back with the
-// next.
+// The number of points is passed on with each digit that is typed. Points that the first digit takes away
+// come back with the next one.
 void HudPages::SetPointCount(std::vector<FlatPoint>& points, size_t count) {
     for (; points.size() > count; points.pop_back()) droppedPoints.push_back(points.back());
     for (; points.size() < count && !droppedPoints.empty(); droppedPoints.pop_back())
@@ -268,7 +268,7 @@ void HudPages::ShowGaugeEditBar(HudGauge& gauge) {
     AddPlace("ScreenPosY", gauge.screen.y, place);
     AddPlace("Screen SizeW", gauge.screen.width, size);
     AddPlace("Screen SizeH", gauge.screen.height, size);
-    // The file counts the points after the first one.
+    // The number is shown as the file has it: without the first point.
     const auto getLast = [&gauge] { return std::max(int32_t(gauge.frames.size()) - 1, 0); };
     const auto setLast = [this, &gauge](int32_t last) { SetPointCount(gauge.frames, size_t(last) + 1); };
     droppedPoints.clear();

@@ -22,23 +22,23 @@ struct HudCommand {
         tachSection,
         lastSection = 30,
         closeEditor,
-        addLamp = 32,  // of each pair the first adds to the tachometer, the second to the stat bar
+        addLamp = 32,  // adds a lamp to the tachometer; the next number adds one to the stat bar
         addText = 34,
         addGauge = 36,
         lampTexture = 38,
         gaugeTexture,
-        firstElement = 40,  // plus its place in `ListHudElements`
+        firstElement = 40,  // plus the element's place in `ListHudElements`
     };
 };
 
-// Into the layout's lists, until one of them changes.
+// Points into the lists of the layout, and is valid until one of them changes.
 using HudElementPointer = std::variant<std::monostate, HudImage*, HudText*, HudGauge*>;
 [[nodiscard]] std::vector<HudElementPointer> ListHudElements();
 
 class HudPages {
   public:
     DevToolBox toolBox;
-    HudElementPointer selected;  // whose page is shown
+    HudElementPointer selected;  // the element whose page is shown
     // What has changed since the editor last looked.
     struct Changes {
         bool boxes = false, messageBox = false, chatBox = false;
@@ -69,5 +69,5 @@ class HudPages {
                    const std::function<std::string_view(int)>& getLabel);
     void SetPointCount(std::vector<FlatPoint>& points, size_t count);
 
-    std::vector<FlatPoint> droppedPoints;  // of the shown gauge, the last one first
+    std::vector<FlatPoint> droppedPoints;  // from the shown gauge, the last one first
 };

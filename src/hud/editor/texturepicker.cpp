@@ -49,7 +49,8 @@ void TexturePicker::Update() {
     for (const uint16_t typed : keyboard.GetFrameTypedKeys()) {
         const int key = typed & TypedKey::scanCodeMask;
         if (key != ScanCode::escape && key != ScanCode::space) continue;
-        // A key that ends the picking works nothing else until it is let go; one that skips would skip on.
+        // The key that ends the picking has no other effect until it is let go. A key that skips a question
+        // is consumed, or it would skip the next ones, too.
         if (key == ScanCode::escape || questions.size() == 1) return End();
         keyboard.ConsumeKey(key);
         return Next();

@@ -14,11 +14,11 @@ class TexturePicker {
         std::function<void(FlatPoint)> take;  // pixels of the texture
     };
 
-    // One after the other: Space passes one by, Escape all that are left.
+    // Asks one question after the other. Space skips one, Escape skips all that are left.
     void Ask(std::deque<Question> wanted);
     void End();
     bool IsAsking() const { return !questions.empty(); }
-    void Update();  // every frame while it asks
+    void Update();  // every frame while questions are left
     void Draw() const;
 
   private:
@@ -31,5 +31,5 @@ class TexturePicker {
     float scale = 1;   // pixels of the screen for one of the texture
     float scroll = 0;  // pixels of the screen
     bool pressed = false;
-    uint32_t keyboardOwner = 0;  // that gets it back
+    uint32_t keyboardOwner = 0;  // who gets the keyboard back
 };

@@ -69,7 +69,7 @@ struct TextKind {
 // Places of elements are fractions of their box; a kind of -1 shows nothing.
 struct HudImage {
     int32_t kind = 0;      // `LampKind`
-    int32_t polygon = -1;  // among the HUD's image polygons
+    int32_t polygon = -1;  // index in `HudState::imagePolygons`
     FlatRect screen;
     FlatRect texture;  // pixels of the HUD texture
 };
@@ -84,7 +84,7 @@ struct HudText {
 struct HudGauge {
     int32_t kind = 0;  // `CockpitInfo::Gauge`
     std::string texture = "HUDTEXTURE.TGA";
-    std::vector<FlatPoint> frames;  // pixels of the texture: the path along which it is revealed
+    std::vector<FlatPoint> frames;  // the path along which the texture is revealed, in its pixels
     FlatRect screen;
 };
 
@@ -102,13 +102,14 @@ struct HudLayout {
     std::array<int32_t, HudParam::attachable> attachment{};
     HudElements statBar, tach;
     std::vector<std::string> fontNames;
-    // Of its width, what the tachometer keeps on this screen. Not stored: the file holds for all screens.
+    // The share of its width that the tachometer keeps on this screen. It is not stored, since the file is
+    // meant for all screens.
     float tachNarrowing = 1;
 
     static std::array<float, HudParam::count> GetDefaults();
     FlatRect GetRect(int firstParameter) const;
     FlatRect GetBox(int32_t attachedTo) const;  // fractions of the HUD area
-    // The HUD's own font where the list has none that could be loaded: the exit menu is written in it, too.
+    // The font of the messages and the exit menu. Without a loaded one in the list it is the HUD's own font.
     std::string_view GetMessageFontName() const;
 };
 
@@ -119,15 +120,15 @@ void ResetHudLayout();
 void ReadHudLayout();  // the profile's file, else any in the HUD folder, else the defaults
 void ParseHudLayout(std::string_view text, std::string_view fileName, HudLayout& layout);
 [[nodiscard]] std::string FormatHudLayout(const HudLayout& layout);
-[[nodiscard]] bool WriteHudLayout(const HudLayout& layout);  // to the file that it came from
-[[nodiscard]] bool IsHudLayoutSaved();                       // not changed since it was read or written
+[[nodiscard]] bool WriteHudLayout(const HudLayout& layout);  // to the file that was read
+[[nodiscard]] bool IsHudLayoutSaved();                       // no change since it was read or written
 
 [[nodiscard]] inline float GetHudParameter(int index) { return hudLayout.params[size_t(index)]; }
-// Pixels from the corner of the HUD area.
-[[nodiscard]] int HudParameterToPixels(int index);  // of an attachable one
+// `HudParameterToPixels` and `HudBoxToPixels` give pixels from the corner of the HUD area.
+[[nodiscard]] int HudParameterToPixels(int index);  // for parameters that can be attached to a box
 [[nodiscard]] PixelPoint HudBoxToPixels(const FlatRect& box, FlatPoint point);
 
-// -1 for an unknown name, "" for an unknown kind.
+// The `Find` functions give -1 for an unknown name, the `Get` functions "" for an unknown number.
 [[nodiscard]] int FindParameterName(std::string_view name);
 [[nodiscard]] int FindLampName(std::string_view name);
 [[nodiscard]] int FindTextName(std::string_view name);
@@ -137,9 +138,10 @@ void ParseHudLayout(std::string_view text, std::string_view fileName, HudLayout&
 [[nodiscard]] std::string_view GetTextName(int kind);
 [[nodiscard]] std::string_view GetGaugeName(int kind);
 
-// While it lives, the files of the HUD folder and of the layout's archive are found by their names.
+// While an object of this class lives, the files of the HUD folder and of the layout's archive are found by
+// their names.
 class HudFiles : public ScopedArchive {
   public:
     HudFiles();
 };
-[[nodiscard]] OwnedTexture LoadHudTexture();  // while they are
+[[nodiscard]] OwnedTexture LoadHudTexture();  // works only while a `HudFiles` object lives

@@ -1,7 +1,8 @@
 // The numbers that a HUD layout file can set, in the order of their indices, with their defaults.
 //
-// Places and sizes are fractions of the HUD area, names with TEX pixels of the HUD texture, the needles'
-// begin and end degrees. Every box has four in a row: x, y, width, height.
+// Places and sizes are fractions of the HUD area. Numbers with TEX in their names are pixels of the HUD
+// texture, and the begin and end of the needles are in degrees. Every box has four numbers in a row: x, y,
+// width, height.
 #pragma once
 
 // clang-format off
@@ -73,5 +74,5 @@ struct HudParam {
 #define HUD_PARAMETER_ENUMERATOR(name, value) name,
     enum : int { HUD_PARAMETERS(HUD_PARAMETER_ENUMERATOR) count };
 #undef HUD_PARAMETER_ENUMERATOR
-    static constexpr int attachable = AUTOMAP_XSTART;  // the first so many can be relative to a box
+    static constexpr int attachable = AUTOMAP_XSTART;  // parameters before this one can be relative to a box
 };

@@ -17,11 +17,11 @@ namespace {
 
 using P = HudParam;
 
-std::string savedLayout;  // as it would be written
+std::string savedLayout;  // the text of the layout as it was last read or written
 
 // --- reading --------------------------------------------------------------------------------------
 
-// With the comma behind it.
+// Takes a number off the beginning of the text, with the comma behind it.
 template <class T>
 bool TakeNumber(std::string_view& text, T& number) {
     text = TrimBlanks(text);
@@ -89,7 +89,7 @@ class LayoutReader {
             return (gauge->kind = FindGaugeName(Word())) >= 0;
         }
         text = &elements.texts.emplace_back();
-        text->kind = FindTextName(value);  // some have blanks
+        text->kind = FindTextName(value);  // the whole value, since some names have blanks
         if (text->kind < 0) text->kind = FindTextName(Word());
         return text->kind >= 0;
     }
@@ -125,7 +125,7 @@ class LayoutReader {
     HudLayout& layout;
     std::string_view key, value;
     HudAttachment box = noAttachment;
-    HudImage* image = nullptr;  // at most one of the three is the current element
+    HudImage* image = nullptr;  // of `image`, `text` and `gauge`, at most one is the current element
     HudText* text = nullptr;
     HudGauge* gauge = nullptr;
 };
@@ -157,7 +157,8 @@ class LayoutWriter {
         for (int index = first; index <= last; ++index) Parameter(index, layout.params[size_t(index)]);
     }
 
-    // The file has no place for those on an MFD: they become unattached, at the same spot.
+    // Writes the parameters that are attached to no box. The file has no place for parameters on an MFD, so
+    // they become unattached, at the same spot.
     void Unattached() {
         for (int index = 0; index < P::attachable; ++index) {
             const int32_t attachment = layout.attachment[size_t(index)];
@@ -239,7 +240,7 @@ std::string GetHudLayoutPath() {
     return (isCore ? core : folder) + name;
 }
 
-// Without a layout that was read there is nothing to lose.
+// When no layout has been read, there is nothing to lose.
 bool IsHudLayoutSaved() { return savedLayout.empty() || FormatHudLayout(hudLayout) == savedLayout; }
 
 void ReadHudLayout() {

@@ -32,7 +32,8 @@ uint32_t GetDotColour(const VehicleSlot& slot, bool leader, const VehicleSlot* f
     return leader ? 0x60C060 : slot.IsSafetyCar() ? 0x909090 : 0x60A0E0;
 }
 
-// Beside the line, as a fraction of the height, where the pit lane runs beside the track.
+// How far from the line a car is drawn, as a fraction of the HUD's height. Where the pit lane runs beside the
+// track, the cars in it are drawn on one side and those on the track on the other.
 float GetSideStep(const VehicleSlot& slot) {
     constexpr float step = 0.005f;
     const bool onPitLane =
@@ -45,10 +46,10 @@ float GetSideStep(const VehicleSlot& slot) {
 struct MapDot {
     char glyph = 0;
     uint32_t colour = 0;
-    float share = 0, sideStep = 0;  // of the lap, of the height
+    float share = 0, sideStep = 0;  // shares of the lap and of the height
 };
 
-// The leader's last, to lie on top.
+// The leader's dot comes after those of the other drivers, so that it lies on top.
 BoundedList<MapDot, VehicleSlot::count> CollectDots() {
     const StepLock lock;
     const VehicleSlot* const followed = GetVehicleToFollow();

@@ -12,11 +12,12 @@
 namespace {
 
 constexpr size_t mostPictures = 16;
-constexpr size_t wheelPicture = DamagePart::count;  // its alpha cuts the marks to shape
+constexpr size_t wheelPicture = DamagePart::count;  // its alpha gives the tyres' marks their shape
 constexpr int zones = 3, quadsOfWheel = 1 + zones;
 constexpr uint32_t stateColours[] = {0xFF909090, 0xFFFFE310, 0xFFFF0000, 0xFF000000};
 
-// Pixels of the pictures. The cells of the tread's zones go from the outside in.
+// Places in pixels of the pictures. The cells for the zones of a tread go from the outside of the car
+// inwards.
 constexpr float barWidth = 4, barHeight = 29, cellWidth = 5, cellHeight = 19;
 constexpr struct {
     float bar, firstCell, direction, top;

@@ -11,7 +11,7 @@ class DamageDisplay {
     void Load();  // the pictures "DAMAGE_00.TGA" and on, up to the first that is missing
     void Place(const FlatRect& pixels, uint32_t tint);  // on the screen
 
-    // Brings the picture up to date and gives it; none without pictures.
+    // Brings the picture up to date and gives it; null when no pictures were loaded.
     Texture* DrawDamageDisplay();
     void DrawOnScreen();
 

@@ -21,7 +21,7 @@ TextPen GetMfdPen(float size = 1) {
     return hudState.GetPen(hudState.hudFont.get(), scale, scale);
 }
 
-// From `firstValueRow` on both columns hold values.
+// From `firstValueRow` on both columns hold values, and have the colour of values.
 void DrawRows(const InfoRows& rows, int labelX, int valueX, int top, int step,
               size_t firstValueRow = SIZE_MAX) {
     for (size_t i = 0; i < rows.size(); ++i)
@@ -99,7 +99,7 @@ void DrawExtraInfo() {
 
 constexpr struct {
     void (*draw)();
-    std::string_view unavailable = "";  // of a page that needs the vehicle's full physics
+    std::string_view unavailable = "";  // shown for a car without full physics, which the page needs
     int noteX = P::TVOP_largePosX;
 } pages[MfdPage::count] = {
     {DrawTiming},

@@ -14,7 +14,7 @@ namespace {
 
 struct Selection {
     int top = 0, bottom = 0;
-    int right = 0;  // of the longest value
+    int right = 0;  // right end of the longest value
 };
 
 struct Row {
@@ -22,7 +22,8 @@ struct Row {
     HudString value;
 };
 
-// Those that fit, from the first one on, which is scrolled so that the selection is among them.
+// The entries that fit into the room, beginning with `first`. That is scrolled so that the selected entry is
+// among them.
 BoundedList<Row, PitEntry::count> CollectRows(VehiclePitState& pit, int32_t& first, int room) {
     const StepLock lock;
     const PitMenu& menu = pit.menu;
@@ -62,7 +63,7 @@ std::optional<Selection> DrawEntries(int x, int y, const TextPen& pen, int32_t& 
     return selection;
 }
 
-// Two pixels thick above and below, one at the sides.
+// The outline is two pixels thick above and below, and one at the sides.
 void DrawOutline(Texture& target, int left, const Selection& row, uint32_t colour) {
     const auto line = [&](int x0, int y0, int x1, int y1) {
         return ScreenLine{{float(x0), float(y0), 0}, {float(x1), float(y1), 0}, colour, colour};

@@ -17,7 +17,7 @@ using P = HudParam;
 
 bool IsAttached(int parameter, HudAttachment box) { return hudLayout.attachment[size_t(parameter)] == box; }
 
-// On the screen, of a pair of attachable parameters.
+// The place on the screen that two parameters give: the one for x, and the next one for y.
 PixelPoint GetPlace(int xParameter) {
     return {HudParameterToPixels(xParameter) + vidMan->uiLeft,
             HudParameterToPixels(xParameter + 1) + vidMan->uiTop};
@@ -25,7 +25,7 @@ PixelPoint GetPlace(int xParameter) {
 
 // --- needles and gauges ---------------------------------------------------------------------------
 
-// Its size goes by the largest 4:3 area of the screen.
+// The needle's size depends on the largest 4:3 area of the screen.
 NeedleGauge MakeNeedle(int xParameter, int scaleParameter, int beginParameter) {
     NeedleGauge needle;
     if (hudLayout.attachment[size_t(xParameter)] == noAttachment) return needle;
@@ -45,8 +45,8 @@ std::vector<BarGauge> MakeGauges(const HudElements& elements, HudAttachment box)
     return gauges;
 }
 
-// On the layout's scale, else on that of the vehicle's own gauge, which may count in another unit, else on
-// the usual one.
+// How far a needle has turned, as a fraction. The layout gives its scale, or else the vehicle's own gauge,
+// which may count in another unit, or else the usual scale applies.
 float GetNeedleValue(float value, float ofLayout, CockpitInfo::Gauge gauge, float onGauge, float usual) {
     if (ofLayout > 0) return value / ofLayout;
     const GaugeRange range = GetGaugeRange(gauge);

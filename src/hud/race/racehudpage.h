@@ -13,7 +13,7 @@ class TvOverlayPageRaceHUD : public TvOverlayPageBase {
     TvOverlayPageRaceHUD() { RefreshLayoutPositions(); }
 
     bool Draw() override;
-    void RefreshLayoutPositions();  // makes its needles and gauges anew from the layout
+    void RefreshLayoutPositions();  // builds the needles and gauges anew from the layout
 
   private:
     void HandlePageKeys();
@@ -23,8 +23,8 @@ class TvOverlayPageRaceHUD : public TvOverlayPageBase {
     void DrawNeedles(HudAttachment box);
 
     NeedleGauge tachNeedle, speedNeedle;
-    std::vector<BarGauge> statBarGauges, tachGauges;  // one for each of the layout's
+    std::vector<BarGauge> statBarGauges, tachGauges;  // one for each gauge in the layout
 };
 
 void DrawAutomap();  // a dot for each car along a line
-void DrawMfd();      // its selected page
+void DrawMfd();      // the selected page of the multi-function display

@@ -33,12 +33,12 @@ const VehicleScoring& Score() { return *Viewed().scoring; }
 bool IsPlayerViewed() { return &Viewed() == dynMan->GetPlayerSlot(); }
 float ToFahrenheit(float celsius) { return (celsius + 40) * 1.8f - 40; }
 float GetFuelFraction() { return Car().fuelCapacity > 0 ? Car().fuel / Car().fuelCapacity : 0; }
-// On the grid it has not driven the lap that ends there.
+// Whether the car is about to end a lap. That is not so on the grid, although the line is near there, too.
 bool IsBeforeLine() {
     return Score().lapTiming != lapNotTimed && Car().GetLapDistance() > aiDatabase->lap_length - nearLine;
 }
 
-// A replay moves only what is drawn of a vehicle.
+// Whether a replay moves the vehicle. Then only `frameState`, by which it is drawn, is up to date.
 bool IsReplayed(const Vehicle& car) { return car.frameState.controlMode == replayPlayback; }
 
 // From one gear to the next a car is in neutral for an instant, which nobody wants to read at full speed.
@@ -105,7 +105,8 @@ bool IsEngineSpeedLampLit(int number) {  // from 1
     constexpr float firstSteps[] = {54, 47, 41, 36, 32, 29, 27, 26, 25}, laterSteps = 24;
     const float steps = number <= int(std::size(firstSteps)) ? firstSteps[number - 1] : laterSteps;
     GaugeRange range = GetGaugeRange(CockpitInfo::tachometer);
-    if (range.maximum <= 0) range.maximum = Car().revLimit * rpmPerRadPerSecF;  // the cockpit has none
+    // The cockpit has no such gauge, so its scale ends at the rev limit.
+    if (range.maximum <= 0) range.maximum = Car().revLimit * rpmPerRadPerSecF;
     const float reached = (GetEngineRPM() - range.minimum) / (range.maximum - range.minimum);
     return reached > float(number) / steps;
 }
@@ -144,7 +145,7 @@ bool IsLit(int32_t kind) {
 
 // --- gauges ---------------------------------------------------------------------------------------
 
-// As the simulation has it: km/h, RPM, degrees Celsius, kPa, tanks.
+// The value in the simulation's units: km/h, RPM, degrees Celsius, kPa, or the share of a full tank.
 float GetPlainGaugeValue(int32_t kind) {
     const AdvancedVehicleModelBase& model = GetPlayerModel();
     // clang-format off
@@ -254,7 +255,7 @@ int GetLampState(int32_t kind) {
 
 uint32_t GetShiftLightMask() {
     constexpr uint32_t everyFourth = 0x11111111;
-    constexpr int lights = 32, chaseRate = 3;  // steps a second
+    constexpr int lights = 32, chaseRate = 3;  // number of lights; steps a second
     const StepLock lock;
     if (IsPlayerViewed() && GetPlayerModel().GetLaunchControlState() != 0)
         return everyFourth << (std::llround(vidMan->graphicsTime * chaseRate) & 3);
@@ -305,7 +306,7 @@ int GetDamagePartState(int part) {
     return impact == 1 || impact == 2 ? impact : 0;
 }
 
-// Blue, over magenta and red, to yellow.
+// From cold to hot the colour goes from blue over magenta and red to yellow.
 uint32_t TemperatureColour(float celsius) {
     const auto rise = [&](float from) {
         constexpr float span = 40;  // degrees

@@ -17,7 +17,7 @@
 
 namespace {
 
-// Each header comes just before its value.
+// In `TextKind` each header comes just before its value.
 InfoRow GetReadoutRow(int32_t header) { return {GetHudText(header).text, GetHudText(header + 1).text}; }
 
 HudString FormatLapsOfLimit(const VehicleSlot& slot) {

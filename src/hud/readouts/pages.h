@@ -14,8 +14,8 @@ struct InfoRow {
 };
 using InfoRows = BoundedList<InfoRow, 7>;
 
-[[nodiscard]] InfoRows GetTimingRows();  // the last one has only a name, as its value
-[[nodiscard]] InfoRows GetEngineRows();  // the last two are the brakes, left and right
+[[nodiscard]] InfoRows GetTimingRows();  // the last row has no label, only a driver's name
+[[nodiscard]] InfoRows GetEngineRows();  // the last two rows have the brakes, left and right
 [[nodiscard]] InfoRows GetRaceInfoRows();
 [[nodiscard]] InfoRows GetPenaltyRows();
 [[nodiscard]] InfoRow GetSessionTimeRow();
@@ -23,7 +23,7 @@ using InfoRows = BoundedList<InfoRow, 7>;
 
 struct StandingsRow {
     HudString place, name;
-    HudString gap;  // to the viewed vehicle; in its own row its best lap
+    HudString gap;  // to the viewed vehicle, whose own row has its best lap
     bool viewed = false;
 };
 [[nodiscard]] BoundedList<StandingsRow, OnScreen::standingsRows> GetStandingsRows();

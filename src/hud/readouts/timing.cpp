@@ -25,7 +25,7 @@ float Now() { return float(vidMan->graphicsTime); }
 
 // --- laps and splits ------------------------------------------------------------------------------
 
-// From the lap's start to the line at which that sector begins; for sector 0 the whole lap.
+// The time from the start of the lap to the line at which a sector begins. For sector 0 it is the whole lap.
 float GetTimeAtStartOf(int32_t sector, const LapTimes& times) {
     return sector == 1 ? times.sector1 : sector == 2 ? times.sector2 : times.lap;
 }
@@ -34,7 +34,7 @@ LapTimes GetBestLap(const VehicleScoring& score) {
     return {score.fastest.sector1, score.fastest.sector2, score.bestLap};
 }
 
-// Of the line that it has passed last; not above 0 when there is none.
+// The split at the timing line that the car has passed last; not above 0 when there is none.
 float GetLastSplit(const VehicleScoring& score) {
     return score.lapTiming == lapTimed ? GetTimeAtStartOf(score.sector, score.current) : -1;
 }
@@ -44,7 +44,7 @@ HudString FormatSplit(float time, float reference) {
     return FormatSignedTime(time < reference ? '-' : '+', time - reference);
 }
 
-// A lap that has just become the best one is compared with the best before it.
+// Finds the best lap but one. A lap that has just become the best is compared with that, not with itself.
 struct RunnerUp {
     float best;
     float time = INFINITY;
@@ -88,7 +88,7 @@ int32_t CountLapsForGap(const VehicleScoring& score) {
     return score.laps == 0 && score.lapTiming == lapNotTimed ? -1 : score.laps;
 }
 
-// At the timing line that b has passed last.
+// The gap between two vehicles at the timing line that `b` has passed last.
 std::optional<VehicleGap> ComputeGapAtLine(const VehicleScoring& a, const VehicleScoring& b) {
     const int32_t lap = CountLapsForGap(b);
     const LapRecord *ofA = a.FindLapRecord(lap), *ofB = b.FindLapRecord(lap);
@@ -106,7 +106,7 @@ std::optional<VehicleGap> ComputeGapAtLine(const VehicleScoring& a, const Vehicl
 
 bool HasNeighbour(const VehicleSlot* other) {
     const VehicleScoring& score = *Viewed().scoring;
-    const bool racing = replayMan->replayLoaded ? score.lapTiming != lapNotTimed  // it has no phases
+    const bool racing = replayMan->replayLoaded ? score.lapTiming != lapNotTimed  // a replay has no phases
                                                 : game->GetSessionPhase() >= SessionPhase::green;
     return other && racing && score.IsRunning();
 }
@@ -124,9 +124,10 @@ HudString GetNeighbourGap(const VehicleSlot* other, bool ahead) {
 
 // --- the rest -------------------------------------------------------------------------------------
 
-// The safety car has none.
+// The place of a vehicle in the standings; the safety car has none.
 HudString GetPlace(const VehicleSlot& slot) {
-    // Who joins a race late does not know of all who have left it, but is placed behind them.
+    // A player who joins a race late does not know of all drivers who have left it, but is placed behind
+    // them.
     const int32_t place = slot.scoring->place, count = std::max(dynMan->GetActiveCount(), place);
     return place < 1 ? HudString(" -") : HudString::Format(" %d/%d", place, count);
 }
@@ -136,7 +137,8 @@ HudString GetLapsOutOfMax(const VehicleSlot& slot) {
     return laps + (steward->lapLimit == noLapLimit ? "/--" : HudString::Format("/%d", steward->lapLimit));
 }
 
-// Neither a recording nor the friend with whom one rides along tells what is in the tank.
+// A recording does not tell what is in the tank, nor does the instance of a friend with whom the player rides
+// along.
 bool IsFuelKnown(const VehicleSlot& slot) {
     return &slot == dynMan->GetPlayerSlot() && !replayMan->viewActive &&
            slot.GetControlMode() != remoteVehicle;
@@ -247,7 +249,8 @@ HudString FormatGap(char sign, const VehicleGap& gap) {
 
 HudString FormatLapCount(const VehicleSlot& slot) {
     const int32_t extra = playerFile->showExtraLap;
-    // Before its first crossing of the line a car is at the end of a lap that it has not driven.
+    // A car that has yet to cross the line for the first time is at the end of a lap that it has not driven,
+    // so its progress counts as 0.
     const float progress = CountLapsForGap(*slot.scoring) < 0 ? 0 : slot.scoring->lapProgress;
     if (extra < 0) return HudString::Format("%.1f", std::floor(progress * 10) / 10);
     return HudString::Format("%d", std::min(slot.scoring->laps + extra, steward->lapLimit));
@@ -257,7 +260,7 @@ std::optional<VehicleGap> ComputeGapBetweenVehicles(const VehicleSlot* a, const 
     if (!a || !b || a == b) return {};
     const int32_t laps = CountLapsForGap(*a->scoring) - CountLapsForGap(*b->scoring);
     if (laps < 0) return {};
-    // After the flag it no longer matters where they are on the track.
+    // Once both have taken the flag, it no longer matters where they are on the track.
     if (a->scoring->finishStatus == finishedVehicle && b->scoring->finishStatus == finishedVehicle) {
         if (laps > 0) return VehicleGap{0, laps};
         const float ofA = a->scoring->finishTime, ofB = b->scoring->finishTime;

@@ -18,14 +18,14 @@ struct SplitTime {
 };
 [[nodiscard]] SplitTime SplitMinutes(double time);  // to the millisecond, without hours
 [[nodiscard]] SplitTime SplitHours(double time);
-[[nodiscard]] HudString FormatSignedTime(char sign, float time);  // of its absolute value: "+01:01.250"
+[[nodiscard]] HudString FormatSignedTime(char sign, float time);  // writes the absolute value: "+01:01.250"
 [[nodiscard]] HudString FormatLapTime(float time);                // dashes unless it is above 0
 
 struct VehicleGap {
-    float time = 0;  // s; either sign, and only without laps
+    float time = 0;  // s; may be negative; 0 when there are whole laps
     int32_t laps = 0;
 };
-// None when a is not ahead of b, or one of them has not yet passed the timing line.
+// There is no gap when `a` is not ahead of `b`, or one of them has not yet passed the timing line.
 [[nodiscard]] std::optional<VehicleGap> ComputeGapBetweenVehicles(const VehicleSlot* a, const VehicleSlot* b);
 [[nodiscard]] HudString FormatGap(char sign, const VehicleGap& gap);
 
@@ -35,15 +35,15 @@ struct HeldTime {
 };
 [[nodiscard]] HeldTime GetSessionBestLap();
 [[nodiscard]] HeldTime GetSplitToSessionBest();
-[[nodiscard]] HudString FormatLapCount(const VehicleSlot& slot);  // as "Show Extra Lap" wants it
+[[nodiscard]] HudString FormatLapCount(const VehicleSlot& slot);  // as the setting "Show Extra Lap" wants it
 
 struct Readout {
     HudString text;
-    bool alert = false;  // the gear of an engine over its limit; a player whose role is not known
+    bool alert = false;  // the readout warns: the engine is over its limit, or a player's role is not known
 };
-[[nodiscard]] Readout GetHudText(int32_t kind);  // a `TextKind`; else, and without a viewed vehicle, ""
+[[nodiscard]] Readout GetHudText(int32_t kind);  // "" for no `TextKind`, or without a viewed vehicle
 
-// The window of the standings. The first row is an index of a place, from 0.
+// The part of the standings that is shown. Its first row is given as a place, counted from 0.
 [[nodiscard]] int GetStandingsRowCount();
 [[nodiscard]] int GetStandingsFirstRow();  // also keeps the scrolling within the field
 [[nodiscard]] const VehicleSlot* FindSlotInPlace(int index);

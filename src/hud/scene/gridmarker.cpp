@@ -19,7 +19,7 @@
 
 namespace {
 
-Instance* gridMarker = nullptr;  // the scene's
+Instance* gridMarker = nullptr;  // owned by the scene
 
 bool IsTimeToLineUp() {
     constexpr float underWay = 30;  // s into the formation lap: the grid is left behind

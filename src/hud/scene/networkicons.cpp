@@ -17,7 +17,7 @@ constexpr const char* fileNames[] = {"VehicleDisplay.bmp", "NetProblem.bmp", "Ne
                                      "NextSession.bmp", "DevFiles\\ASM.bmp"};
 std::array<ScreenPoly, size_t(StatusBitmap::count)> statusBitmaps;
 
-// Call while the interface's archive is open. A missing picture is simply not drawn.
+// To be called while the interface's archive is open. A missing picture is simply not drawn.
 void Load(size_t index) {
     constexpr int size = 32;
     if (!statusBitmaps[index].IsCreated())

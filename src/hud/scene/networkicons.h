@@ -7,6 +7,6 @@ enum class StatusBitmap { labelBackdrop, netProblem, nextTrack, nextSession, spi
 
 void LoadStatusBitmaps();
 void ReleaseStatusBitmaps();
-// At pixels of the UI area; false when it is not loaded.
+// The place is in pixels of the UI area. False when the picture is not loaded.
 bool DrawStatusBitmap(StatusBitmap bitmap, int x, int y, int width, int height, uint32_t colour);
 void DrawNetworkStatusIcons();

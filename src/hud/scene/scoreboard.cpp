@@ -15,10 +15,10 @@ namespace {
 
 struct Scoreboard {
     OwnedFont font;
-    Texture* texture = nullptr;  // the scene's
-    float timer = 0;             // s until it is written again
+    Texture* texture = nullptr;  // owned by the scene
+    float timer = 0;             // s until the board is written again
     int maxEntries = 0;
-    FlatPoint start, step, scale;  // pixels of the texture; of the font
+    FlatPoint start, step, scale;  // the first two in pixels of the texture
 } scoreboard;
 
 std::string GetName(std::string_view key, const char* usual) {

@@ -32,10 +32,10 @@ constexpr int mostLabels = 3;
 constexpr float nearest = 3;  // m
 constexpr int padding = 2;    // pixels
 
-// Where in a view cars are labelled, in pixels of its target.
+// The part of a view in which cars are labelled, in pixels of the view's target.
 struct LabelArea {
     Texture* target;
-    float viewShare;  // of the UI area's height
+    float viewShare;  // the view's share of the UI area's height
     int left, right, top, bottom;
     float farthest;  // m
 
@@ -61,7 +61,7 @@ std::optional<VehicleLabel> MakeLabel(const VehicleSlot& slot, const View& view,
     const VehicleGraphics& drawn = *car.graphics;
     const float height = drawn.originOffset.y + car.graphicsLayout.bodyTop + aboveCar;
     const Vec3 anchor = drawn.referencePosition + drawn.body.orientation.Column(1) * height;
-    // Where it is seen: under an instant replay the vehicle itself is somewhere else.
+    // The place where the vehicle is seen. In an instant replay the vehicle itself is somewhere else.
     const Vec3 reference = drawn.referencePosition + drawn.body.orientation * car.GetReferenceOffset();
     const bool parked = (reference - car.slot->GetGarageLocation().position).Length() < garageReach;
     ScreenPoint seen;
@@ -87,7 +87,7 @@ HudString GetLabelText(const VehicleLabel& label) {
     return text;
 }
 
-// A narrow wedge from the label's lower edge.
+// Draws a narrow wedge from the label's lower edge down to the car.
 void DrawPointer(const VehicleLabel& label, const ScreenPoint& edge, View& view) {
     std::array<ScreenLine, 5> lines;
     for (size_t k = 0; k < lines.size(); ++k)
@@ -96,7 +96,7 @@ void DrawPointer(const VehicleLabel& label, const ScreenPoint& edge, View& view)
     GetScreenTarget()->DrawLines(&view, lines, label.followed ? 0xFFEEEE00 : 0xFFBBBBBB);
 }
 
-// Gives the top of the next one.
+// Draws a label at a height, and gives the height for the next one.
 int DrawVehicleLabel(const VehicleLabel& label, int y, Font* font, View& view, const LabelArea& area) {
     const float size = std::sqrt(area.viewShare) * (0.55f - label.distance / area.farthest * 0.275f);
     const TextPen pen{font, size * GetHudArea().width / HudState::designWidth,
@@ -114,7 +114,7 @@ int DrawVehicleLabel(const VehicleLabel& label, int y, Font* font, View& view, c
     DrawStatusBitmap(StatusBitmap::labelBackdrop, boxLeft, boxTop, width + 2 * padding, boxHeight,
                      0x66FFFFFF);
     pen.Draw(text, left, y, label.followed ? 0xFFFFFF44 : opaqueWhite);
-    if (!onScreen->showVehicleLabels)  // then it is there because its car lags
+    if (!onScreen->showVehicleLabels)  // the label is there only because the car lags
         DrawStatusBitmap(StatusBitmap::netProblem, boxLeft + width + 2 * padding + 1, boxTop, boxHeight,
                          boxHeight, PulseColor(0x00FFFFFF, opaqueWhite));
     return y + boxHeight;

@@ -16,7 +16,7 @@ struct VehicleLabel {
 };
 using VehicleLabels = BoundedList<VehicleLabel, VehicleSlot::count>;
 
-// Of all the cars that could have one in this view: the followed one first, then the nearest.
+// Labels for all cars that could have one in this view. The followed car comes first, then the nearest ones.
 [[nodiscard]] VehicleLabels CollectVehicleLabels(const View& view);
-[[nodiscard]] int32_t GetVehicleLabelsBit();  // of "Display Vehicle Labels", for this kind of session
-[[nodiscard]] bool IsSeatingShown();  // with the labels: who sits in the car, in the upper left corner
+[[nodiscard]] int32_t GetVehicleLabelsBit();  // the bit of "Display Vehicle Labels" for this session
+[[nodiscard]] bool IsSeatingShown();          // whether the upper left corner tells who sits in the car
