@@ -7,7 +7,7 @@
 #include "input/scancodes.h"
 
 inline constexpr int joystickCount = 4;
-inline constexpr int axisCount = 8, hatCount = 4, buttonCount = 32;  // of each
+inline constexpr int axisCount = 8, hatCount = 4, buttonCount = 32;  // of each game controller
 
 // The elements of a game controller. Axes are X, Y, Z, RX, RY, RZ and two sliders.
 struct JoystickElement {
@@ -21,7 +21,7 @@ struct JoystickElement {
 };
 
 struct ControlAssignment {
-    int32_t device = 0;                // 0 the keyboard, 1 to 4 a game controller
+    int32_t device = 0;                // 0: the keyboard; 1 to 4: a game controller
     int32_t element = ScanCode::none;  // a scan code or a JoystickElement
 
     bool operator==(const ControlAssignment&) const = default;
@@ -32,10 +32,11 @@ struct ControlAssignment {
         return device >= 1 && device <= joystickCount && element >= 0 && element < JoystickElement::count;
     }
     bool IsAxis() const { return IsOnJoystick() && element < JoystickElement::firstHat; }
-    [[nodiscard]] std::string GetDescription() const;  // "LF_SHFT", "JOY1 X+"; "" for none
+    [[nodiscard]] std::string GetDescription() const;  // "LF_SHFT", "JOY1 X+"; "" without an assignment
 };
 
-// Positions along an axis, 0 to 1. Between the two starts both halves read 0.
+// Positions along an axis, from 0 to 1. Between `lowerStart` and `upperStart`, both halves of the axis read
+// 0.
 struct AxisZone {
     float low = 0, lowerStart = 0.5f, centre = 0.5f, upperStart = 0.5f, high = 1;
 };

@@ -1,4 +1,4 @@
-// What the menus call a key, or a button or axis of a game controller.
+// The names that the menus show for a key, or for a button or axis of a game controller.
 #include "input/assignment.h"
 
 #include "foundation/text.h"

@@ -9,8 +9,8 @@ namespace {
 
 constexpr float middle = 0.5f;
 
-// An axis that rests at its end is a pedal, whose whole travel is to count; any other has a centre, also when
-// the zone of a pedal has left one half no travel.
+// An axis that rests at its end is a pedal, and its whole travel counts. Any other axis has a centre. If its
+// zone was that of a pedal, which has no travel in one half, that half gets its travel back.
 void FitUpperHalf(AxisZone& zone, float rest) {
     if (rest < 0.125f) {
         zone.low = zone.lowerStart = zone.centre = 0;
@@ -31,7 +31,7 @@ void FitLowerHalf(AxisZone& zone, float rest) {
     }
 }
 
-// The last of the elements that have moved since the baseline.
+// An element that has moved since the capture began. Of several, the one with the highest number.
 std::optional<int> CaptureElement(int index) {
     const JoystickDevice& joystick = hwInput->joysticks[size_t(index)];
     const JoystickDevice::Snapshot now = joystick.TakeSnapshot(), &before = joystick.captureBaseline;

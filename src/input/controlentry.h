@@ -14,9 +14,9 @@ struct ControlEntry {
     ControlAssignment assignment;
     ControlSourceKind sourceKind = ControlSourceKind::key;
     TriggerMode mode = TriggerMode::OnPress;
-    const InputElement* element = nullptr;  // none while it is unassigned
+    const InputElement* element = nullptr;  // null while the control is unassigned
 
-    float value = 0;  // of the latest sample
+    float value = 0;  // in the latest sample
     bool activeAtPreviousSample = false;
     float frameValue = 0;
     bool activeAtPreviousFrame = false;
@@ -32,5 +32,5 @@ struct ControlEntry {
     void ApplyKeyMode(KeyboardDevice& keyboard) const;
 
   private:
-    float latchedValue = 0;  // for the next frame
+    float latchedValue = 0;  // collected from the samples since the last frame
 };

@@ -1,4 +1,4 @@
-// The files of the controls, and the keys and axes that controls have from the start.
+// The files of the controls, and the keys and axes that are assigned by default.
 #include "input/controller.h"
 
 #include <algorithm>
@@ -27,7 +27,8 @@ struct DrivingControl {
 };
 constexpr int xAxis = 0, yAxis = 1;
 
-// Elsewhere these axes are pedals, whose rest would be full throttle, or there are none.
+// Whether the first two axes of the controller are those of a stick. On other controllers they may be
+// missing, or be pedals, which would give full throttle at rest.
 bool HasCentredStick(size_t index) {
     const JoystickDevice& joystick = hwInput->joysticks[index];
     const auto isCentred = [&](int axis) {
@@ -42,7 +43,7 @@ constexpr DrivingControl drivingControls[] = {
     {CC_ShiftUp, S::leftAlt, J::Button(1)},        {CC_ShiftDown, S::rightAlt, J::Button(0)},
 };
 
-// Of every default set.
+// The keys that all default sets assign.
 constexpr std::pair<Control, int> commonKeys[] = {
     {CC_ClutchIn, S::q},
     {CC_ToggleAIControl, S::i},
@@ -108,7 +109,7 @@ constexpr std::pair<Control, int> commonKeys[] = {
     {CC_Toggle_HWPlugin, S::g},
 };
 
-// What every default set leaves unassigned; each pair is a first and a last control.
+// Controls that no default set assigns; each pair is the first and the last of a range.
 constexpr std::pair<Control, Control> clearedControls[] = {
     {CC_IncrementBoost, CC_PowerDemand},  {CC_MessageHistory, CC_ToggleMFDH},
     {CC_VoiceChat_PTT, CC_VoiceChat_PTT}, {CC_Camera_CamEd_Slow, CC_Camera_ZoomOut},
@@ -118,7 +119,8 @@ constexpr std::pair<Control, Control> clearedControls[] = {
 
 constexpr std::string_view padMark = "Gamepad: ";
 
-// Of the device that has the number, or had it until it was pulled out; "" for none.
+// The name by which files know the device with that number, also after it was pulled out; "" if there has
+// been none.
 std::string NameInFile(size_t index) {
     const std::lock_guard held(hwInput->lock);
     const platform::ControllerInfo& info = hwInput->joysticks[index].GetInfo();
@@ -128,7 +130,8 @@ std::string NameInFile(size_t index) {
 
 bool IsPad(std::string_view name) { return name.starts_with(padMark); }
 
-// A number's device in the file. Behind a "|" follows the one that has stood in for it last.
+// The file stores a device's name for each number. After a "|" comes the name of the device that last took
+// its place.
 constexpr char standInMark = '|';
 std::string_view GetOwnDevice(std::string_view meant) { return meant.substr(0, meant.find(standInMark)); }
 bool HasStandIn(std::string_view meant, std::string_view name) {
@@ -192,21 +195,24 @@ void Controller::FollowDevices() {
     for (size_t i = 0; i < present.size(); ++i) present[i] = NameInFile(i);
     std::vector<size_t> used = GetUsedNumbers();
 
-    // Any pad can stand in for a pad, which has another name by cable than by radio.
+    // Any gamepad can stand in for another. One and the same gamepad may even have two names, one by cable
+    // and one by radio.
     const auto canBeMeant = [&](size_t number, const std::string& name) {
         const std::string_view meant = devices[number].current, own = GetOwnDevice(meant);
         if (meant.empty() || name.empty()) return false;
         return name == own || HasStandIn(meant, name) || (IsPad(name) && IsPad(own));
     };
-    // Who steers with a controller and has none of his any more has replaced them, or an update has given
-    // them other names. One that has the same axes, none of them pressed, then takes the place of the old
-    // one, until that is back: it may only have been switched off.
+    // When a player who steers with a controller has none of his devices any more, he has replaced them, or
+    // an update has changed their names. A device that has the same axes, none of them pressed, then takes
+    // the place of the old one. That is only until the old one is back, since it may just have been switched
+    // off.
     const auto isThere = [&](size_t number) {
         return std::ranges::any_of(present, [&](const auto& name) { return canBeMeant(number, name); });
     };
     const bool areReplaced =
         assignments[CC_SteerLeft].current.IsAxis() && std::ranges::none_of(used, isThere);
-    // Else it is best that there is no device where one is missing.
+    // How badly the device in a place suits the assignments of a number; 0 is best. For a missing device an
+    // empty place suits better than one where another device is.
     const auto getMisfit = [&](size_t number, size_t place) {
         const std::string &meant = devices[number].current, &there = present[place];
         if (meant.empty()) return number == place ? 0 : there.empty() ? 1 : 2;
@@ -215,7 +221,8 @@ void Controller::FollowDevices() {
         return there.empty() ? 2 : 4;
     };
 
-    // Of all ways to number them, the one that suits best; as they are when others are no better.
+    // Tries all ways to number the devices, and takes the one that suits the assignments best. The present
+    // numbers stay unless another way is better.
     std::array<size_t, joystickCount> numbers{0, 1, 2, 3}, best = numbers;
     int least = INT_MAX;
     do {
@@ -231,7 +238,8 @@ void Controller::FollowDevices() {
             std::swap(best[i], best[number]);
         }
 
-    // Only when all are there: with the wheel's base switched off, the pedals may have its number.
+    // Names are stored only when all devices are there. While the wheel's base is switched off, for example,
+    // the pedals may have its number.
     used = GetUsedNumbers();
     if (std::ranges::all_of(used, [&](size_t number) { return IsAtRest(number, number); }))
         for (const size_t number : used) {
@@ -261,9 +269,9 @@ void Controller::LoadCurrentFile() {
     if (currentPath == loadedPath && !resetSinceLoad) return;
     loadedPath = currentPath;
     resetSinceLoad = false;
-    lastLoadedName.clear();  // it told of another profile's controls
+    lastLoadedName.clear();  // the name belonged to another profile's controls
     ApplyDefaultAssignments(HasCentredStick(0) ? firstJoystickSet : keyboardSet);
-    for (PFDevice& device : devices) device.Set({});  // a file from before they were noted has none
+    for (PFDevice& device : devices) device.Set({});  // older files have no lines for the devices
     Read(currentPath);
     FollowDevices();
 }
@@ -273,7 +281,7 @@ bool Controller::CreateFile(std::string_view folder, std::string_view name, bool
     MakeDirectoryTree(folder);
     if (reset) {
         settings.RevertAll();
-        FollowDevices();  // they may have been numbered anew since
+        FollowDevices();  // the devices may have been numbered anew since the settings were read
         ApplyDetectedDefaultAssignments();
         resetSinceLoad = true;
     }
@@ -284,7 +292,8 @@ bool Controller::Save(std::string_view path) {
     if (!path.empty()) currentPath = path;
     if (currentPath.empty()) return true;  // no profile yet, so nothing to keep
     platform::MakeWritable(currentPath);
-    const bool isSet = StartsWithNoCase(currentPath, MakePath(Folder::controllers));  // for any device
+    // A ready-made set names no devices, since it is for any.
+    const bool isSet = StartsWithNoCase(currentPath, MakePath(Folder::controllers));
     for (PFDevice& device : devices) device.isWritten = !isSet;
     if (settings.Save(currentPath, "[CONTROLS]")) return true;
     TRACE(1, "Controller file %s cannot be written", currentPath.c_str());
@@ -296,10 +305,12 @@ bool Controller::Load(std::string_view name) {
     if (name.size() < extension.size() || FindTextNoCase(name, extension) != name.size() - extension.size())
         path += extension;
     if (!Read(path)) return false;
-    // The career keeps that for each car; the file has it of the one that was chosen when it was saved.
+    // The career keeps this setting for each car. The file has the value of the car that was chosen when it
+    // was saved.
     if (const CareerVehicle* car = career.FindVehicle(playerFile->vehicleFile.current))
         steeringTorquePerVehicleMult.SetClamped(car->FFBSteeringTorqueMult);
-    // A set is for the devices that are there. One for several may be loaded while some are missing.
+    // A ready-made set is for the devices that are plugged in. If it uses only one, that one is noted; if it
+    // uses several, some may still be missing.
     for (PFDevice& device : devices) device.Set({});
     if (const auto used = GetUsedNumbers(); used.size() == 1) devices[used[0]].Set(NameInFile(used[0]));
     FollowDevices();
@@ -332,11 +343,11 @@ void Controller::ApplyDetectedDefaultAssignments() {
 bool Controller::LoadForDevice() {
     const std::optional<std::string> deviceName = hwInput->GetDeviceName(0);
     if (!deviceName) return false;
-    // A device may call itself anything, also a path.
+    // The name is used for a file, but a device may give itself any name, even a path.
     std::string name = *deviceName;
     std::ranges::replace_if(
         name, [](char c) { return c == '\\' || c == '/'; }, '_');
-    // The menus write a dot in a file's name as another sign.
+    // In file names that the menus write, a dot is replaced by another character.
     const std::string menuName = SanitizeFileName(name);
     if (!Load(name) && !Load(EscapeFileName(menuName))) {
         constexpr int longestName = 119;

@@ -13,46 +13,46 @@ class Controller : public GameComponent, public ControllerSettings {
   public:
     enum DefaultSet : int32_t { noSet, keyboardSet, firstJoystickSet, secondJoystickSet };
 
-    // For the option screens.
-    std::string lastLoadedName;       // what Load was given
-    bool controlListChanged = false;  // Load raises it
-    std::string notedDeviceName;      // of a game controller without a file of its own
+    std::string lastLoadedName;       // the name that was last given to `Load`
+    bool controlListChanged = false;  // set by `Load`
+    std::string notedDeviceName;      // the first game controller's name, if there is no file for it
 
-    bool IsNeutralConfigured() const;  // a control is assigned to it
+    bool IsNeutralConfigured() const;  // whether a control is assigned to neutral
     PFAxisZone& AxisZoneOf(int joystick, int axis) { return axisZones[size_t(joystick)][size_t(axis)]; }
 
-    // An assignment is meant for the device that has the number when it is made.
+    // Stores the name of the device that now has the number. The assignment is meant for that device.
     void NoteDevice(const ControlAssignment& input);
-    // For devices that were numbered anew: each keeps its assignments, and those of a missing one get a
-    // number that is free, if there is any.
+    // Call this when the devices were numbered anew: each device keeps its assignments. Those of a missing
+    // device move to a free number, if there is one.
     void FollowDevices();
 
     // Controls that a set does not name keep their assignments.
     void ApplyDefaultAssignments(int32_t set);
     void ApplyDetectedDefaultAssignments();
 
-    // The current file is the one that Save writes.
+    // `Save` writes to the current file, which is the profile's own.
     void LoadForProfile(std::string_view folder);
     void LoadCurrentFile();
     bool CreateFile(std::string_view folder, std::string_view name, bool reset);
-    bool Save(std::string_view path = {});  // a path becomes the current file
+    bool Save(std::string_view path = {});  // with a path, that becomes the current file
 
-    // From the controller folder; the current file stays.
+    // Reads a file of the controller folder. The current file stays the same.
     bool Load(std::string_view name);
-    bool LoadForDevice();  // for the first game controller: the file of its name, or of its kind
-    // What a new profile begins with.
+    bool LoadForDevice();  // loads the file for the first game controller: by its name, else by its kind
+    // Loads the controls with which a new profile begins.
     void LoadFirstSet();
-    bool firstSetWaits = false;  // until the devices are known
+    bool firstSetWaits = false;  // `LoadFirstSet` has to wait until the devices are known
 
   private:
     bool Read(std::string_view path);
     void SwapNumbers(size_t first, size_t second);
-    std::vector<size_t> GetUsedNumbers() const;  // from 0
-    // Whether the device in that place has the axes that are assigned on the number, and none is pressed.
+    std::vector<size_t> GetUsedNumbers() const;  // counted from 0
+    // Whether the device at index `place` has all axes that are assigned to `number`, and none of them is
+    // pressed.
     bool IsAtRest(size_t number, size_t place) const;
 
     std::string currentPath, loadedPath;
-    bool resetSinceLoad = false;  // the entries are no longer those of the loaded file
+    bool resetSinceLoad = false;  // the settings have been reset, and differ from the loaded file
 };
 
 inline Controller* controller = nullptr;

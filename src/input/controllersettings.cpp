@@ -19,8 +19,8 @@ void PFController::Write(SmartFile& file) const {
 }
 
 bool PFController::Parse(std::string_view valueText) {
-    current = {0, 0};  // no key has this code
-    // Nine digits always fit.
+    current = {0, 0};  // for a damaged line: no key has this code
+    // At most nine digits are read, which always fit.
     return std::sscanf(std::string(valueText).c_str(), "(%9d, %9d)", &current.device, &current.element) == 2;
 }
 
@@ -39,7 +39,7 @@ bool PFAxisZone::Parse(std::string_view valueText) {
     const int count = std::sscanf(std::string(valueText).c_str(), "( %f , %f , %f , %f , %f", &zone.low,
                                   &zone.lowerStart, &zone.centre, &zone.upperStart, &zone.high);
     for (const auto value : zoneValues)
-        if (!std::isfinite(zone.*value)) return false;  // it would reach the car
+        if (!std::isfinite(zone.*value)) return false;  // the value would get as far as the car
     current = zone;
     return count == int(std::size(zoneValues));
 }

@@ -33,7 +33,7 @@ class PFAxisZone : public BasePF {
     void TakeCurrent(const BasePF& other) override;
 };
 
-// The device that assignments to a game controller were made for; no line without one.
+// The name of the device for which a game controller's assignments were made. An empty name writes no line.
 class PFDevice : public PFString {
   public:
     bool isWritten = true;
@@ -41,17 +41,17 @@ class PFDevice : public PFString {
     void Write(SmartFile& file) const override;
 };
 
-// By game controller, from 0.
+// Indexed by game controller, from 0.
 struct DeviceEntries : std::array<PFDevice, joystickCount> {
     DeviceEntries();
 };
 
-// By game controller, from 0, and axis.
+// Indexed by game controller, from 0, and by axis.
 struct AxisZoneEntries : std::array<std::array<PFAxisZone, axisCount>, joystickCount> {
     AxisZoneEntries();
 };
 
-// By control.
+// Indexed by control.
 struct AssignmentEntries : std::array<PFController, controlCount> {
     AssignmentEntries();
 };
@@ -63,7 +63,7 @@ struct ControllerSettings {
     SettingsList settings{SettingsList::openStart};
 
     PFDataSeparator basicHeading{"Basic Controls"};
-    PFLong basicControls{"Basic Controls", 0, 0, 3};  // the default set that was chosen
+    PFLong basicControls{"Basic Controls", 0, 0, 3};  // the default set that was last chosen
 
     PFDataSeparator generalHeading{"General Controls"};
     PFLong analogControlFilter{

@@ -16,7 +16,8 @@ bool HasGearLever() {
     return false;
 }
 
-// `position` gives a control's value, `isHeld` its button, and `shifts` whether it asks for a shift.
+// Collects the controls of the car. `position` gives a control's value, `isHeld` tells whether its button is
+// held, and `shifts` whether it asks for a shift.
 VehicleControls Gather(auto position, auto isHeld, auto shifts) {
     VehicleControls controls;
     controls.steering = position(CC_SteerRight) - position(CC_SteerLeft);
@@ -36,7 +37,8 @@ VehicleControls Gather(auto position, auto isHeld, auto shifts) {
     controls.rearFlap = isHeld(CC_RearFlap);
     controls.temporaryBoost = isHeld(CC_TemporaryBoost);
 
-    // A gear lever that holds no button stands in neutral. Of several the highest gear wins.
+    // When no button of a gear lever is held, it stands in neutral. When several are held, the highest gear
+    // counts.
     if (controller->gearSelectButtonHold && HasGearLever()) controls.gear = 0;
     if (isHeld(CC_Gear_R)) controls.gear = -1;
     for (int control = CC_Gear_1; control <= CC_Gear_9; ++control)
@@ -44,7 +46,7 @@ VehicleControls Gather(auto position, auto isHeld, auto shifts) {
     return controls;
 }
 
-// Noise is kept off those axes that the driver has picked.
+// Whether noise is filtered out of the control. The settings pick the controls for which that is done.
 bool IsFiltered(Control control) {
     constexpr std::pair<Control, int32_t> filterBits[] = {
         {CC_Throttle, 1},   {CC_Brake, 2},       {CC_Handfrontbrake, 4}, {CC_Handbrake, 8},
@@ -55,10 +57,10 @@ bool IsFiltered(Control control) {
     return std::ranges::any_of(filterBits, picked) && hwInput->GetControl(control).IsAnalog();
 }
 
-// How one output follows its control in this call.
+// Moves an output of the car towards its control, by the time of one call.
 struct Ramp {
     bool analog;
-    float rate;  // the setting
+    float rate;  // the control's speed in the settings
     float step;  // s
 
     float Stride() const { return rate * step * 10; }
@@ -90,7 +92,7 @@ void ControlSampleRing::Push(double time, const ControlEntries& controls) {
     for (size_t i = 0; i < sampledControls; ++i) records[newest].values[i] = controls[i].value;
 }
 
-// The mean of the latest samples, without the lowest and the highest.
+// For a filtered control, the mean of the latest samples without the lowest and the highest of them.
 float ControlSampleRing::GetPosition(size_t record, Control control) const {
     if (!IsFiltered(control)) return records[record].values[control];
     const auto count = size_t(controller->filterSamples);

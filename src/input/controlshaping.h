@@ -14,12 +14,13 @@ using ControlEntries = std::array<ControlEntry, controlCount>;
 class ControlSampleRing {
   public:
     void Push(double time, const ControlEntries& controls);
-    // Pedals and steering between the two nearest samples, buttons from the nearest.
+    // Gives pedals and steering as they were between the two nearest samples, and buttons as in the nearest
+    // one.
     [[nodiscard]] VehicleControls Read(double time) const;
     double GetNewestTime() const { return records[newest].time; }
 
   private:
-    float GetPosition(size_t record, Control control) const;  // with the settings' filter for axes
+    float GetPosition(size_t record, Control control) const;  // axes are filtered as the settings say
 
     static constexpr size_t size = 32, sampledControls = CC_PitRequest + 1;
     struct Record {
@@ -32,7 +33,7 @@ class ControlSampleRing {
 
 [[nodiscard]] VehicleControls ReadFrameControls(const ControlEntries& controls);
 
-// Where the ramps stand, before the sensitivity curves.
+// How far each output has followed its control, before the sensitivity curves are applied.
 struct ControlShapingState {
     float throttle = 0, brake = 0, frontHandbrake = 0, rearHandbrake = 0, steering = 0, clutch = 0,
           powerDemand = 0;
@@ -41,7 +42,7 @@ struct ControlShapingState {
                                         float step);
 };
 
-// Of 0 to 1. Sensitivity 1 is linear, 0 starts slowly and 2 fast.
+// Bends a value from 0 to 1. Sensitivity 1 is linear; with 0 the value rises slowly at first, with 2 quickly.
 [[nodiscard]] constexpr float ApplySensitivity(float value, float sensitivity) {
     return value * ((1 - sensitivity) * value + sensitivity);
 }

@@ -158,7 +158,7 @@ constexpr ControlInfo controlsInFileOrder[controlCount] = {
     {CC_ResetFFB, "ResetFFB", "Reset FFB", "Control - Reset Force Feedback", OnPress},
     {CC_ToggleMFDA, "ToggleMFDA", "Standard Display", "Control - Standard Display", OnPress},
     {CC_ToggleMFDB, "ToggleMFDB", "Pit Display", "Control - Pit Display", OnPress},
-    // Controller files have the keys of these two the other way round.
+    // The keys of "Driving Aids" and "Vehicle Status" are swapped. Controller files depend on that.
     {CC_ToggleMFDC, "ToggleMFDC", "Driving Aids", "Control - Vehicle Status", OnPress},
     {CC_ToggleMFDD, "ToggleMFDD", "Vehicle Status", "Control - Driving Aids", OnPress},
     {CC_ToggleMFDE, "ToggleMFDE", "Extra Info", "Control - Extra Info", OnPress},

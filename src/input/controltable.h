@@ -8,9 +8,9 @@
 
 struct ControlInfo {
     Control id;
-    const char* name;         // for plug-ins
-    const char* displayName;  // for the menus; the quick chats are named after their messages
-    const char* key;          // in controller files
+    const char* name;         // by which plug-ins know the control
+    const char* displayName;  // shown in the menus; quick chats are shown by their messages instead
+    const char* key;          // its key in controller files
     TriggerMode mode;
 };
 

@@ -13,7 +13,7 @@
 
 namespace {
 
-// There are forces only while the player is at the wheel and looks at it.
+// There are forces only while the player himself steers, and watches his own car.
 bool IsPlayerSteering() {
     const VehicleSlot* slot = dynMan->GetPlayerSlot();
     return !game->IsPaused() && slot && slot == dynMan->GetViewedSlot() &&
@@ -69,7 +69,7 @@ void ForceFeedback::CreateEffects() {
         if (!effect) continue;
         bool& deviceIsOurs = takenOver[size_t(plan->joystick)];
         deviceIsOurs = deviceIsOurs || motors->TakeOver();
-        // A jolt plays when something hits the car, all others from now on.
+        // The jolt is started when something hits the car, all other effects at once.
         if (!deviceIsOurs || (index != joltSlot && !effect->Start())) continue;
         slots[index] = {std::move(effect), plan->description};
         running = true;
@@ -116,7 +116,8 @@ void ForceFeedback::UpdateSteering(const Vehicle& vehicle) {
 }
 
 void ForceFeedback::UpdateJolt(const Vehicle& vehicle, const WheelSurvey& wheels) {
-    // A pad has no steering force to tell of another surface.
+    // A gamepad has no steering force that would change with the surface, so a change of surface is felt as a
+    // jolt.
     constexpr float surfaceJolt = 40000;  // N
     if (IsGamepadMode() && lastSurfaces >= 0 && wheels.signature != lastSurfaces)
         forceSum.x += double(wheels.GetPadLevel() * surfaceJolt);

@@ -16,14 +16,15 @@
 class ForceFeedback {
   public:
     void Step();          // simulation thread, every step, also while paused
-    void ResetEffects();  // makes them anew, from the settings as they are now
+    void ResetEffects();  // makes the effects anew, with the present settings
     void ReleaseEffects();
     float GetResetInterval() const;  // s between regular resets, 0 for none
-    // What hits the player's car from outside, in the world's frame: N, and N m about its centre of mass.
+    // Adds what hits the player's car from outside. In the world's frame: the force in N, the torque in N m
+    // about the car's centre of mass.
     void AddExternalForce(const Vec3d& force, const Vec3d& torque);
     float GetSteeringOutput() const { return steeringOutput; }  // -1 to 1; simulation thread
 
-    // The bar for tuning the steering force while driving. Main thread.
+    // The tool bar for tuning the steering force while driving. Main thread.
     void OpenTweakBar();
     void CloseTweakBar();
     [[nodiscard]] bool IsTweakBarOpen() const;
@@ -31,7 +32,7 @@ class ForceFeedback {
 
   private:
     struct Slot {
-        std::unique_ptr<platform::Effect> effect;  // none unless it is ready to play
+        std::unique_ptr<platform::Effect> effect;  // null unless the effect is ready to play
         platform::EffectDescription description;
     };
 
@@ -51,9 +52,9 @@ class ForceFeedback {
     float steeringOutput = 0;
     int32_t skippedUpdates = 0;
     Vec3d forceSum, torqueSum;  // since the last step
-    int32_t lastSurfaces = -1;  // the signature
+    int32_t lastSurfaces = -1;  // the `signature` of the last step
     std::optional<RumbleWave> playingRumble;
-    std::optional<platform::WheelLights> leds;  // none when they may not be used, or have failed
+    std::optional<platform::WheelLights> leds;  // none when the lights may not be used, or have failed
 };
 
 inline ForceFeedback* forceFeedback = nullptr;

@@ -10,7 +10,7 @@ namespace {
 
 constexpr const char* barName = "FFBBar";
 
-// Some settings are read in every step, others only when the effects are made.
+// When a setting is read. Effects must be made anew after a change of one that is read at their creation.
 enum Use { everyStep, atCreation };
 
 template <class T>

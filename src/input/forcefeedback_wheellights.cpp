@@ -1,4 +1,4 @@
-// The lights on a steering wheel that show when to change up.
+// The lights on a steering wheel that tell the driver when to shift up.
 #include "game/dynman.h"
 #include "input/controller.h"
 #include "input/forcefeedback.h"
@@ -7,7 +7,7 @@
 
 namespace {
 
-// The engine-speed lights: the first comes on at `first`, all are lit at `full`.
+// Shows the engine speed: the first light comes on at `first`, and at `full` all are lit.
 bool SetWheelLeds(platform::WheelLights& lights, float current, float first, float full) {
     return lights.Show(current, first, first + 1.5f * (full - first));
 }

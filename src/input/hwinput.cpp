@@ -1,4 +1,4 @@
-// The input component's life.
+// The start and end of the input component, and its work between.
 #include "input/hwinput.h"
 
 #include <algorithm>
@@ -29,7 +29,7 @@ void HWInput::Setup() {
     TRACE(2, "Entered HWInput::Setup()");
     const std::lock_guard held(lock);
     keyboard.Create();
-    // The device library stays until Exit, because starting it reports every controller as just plugged in.
+    // The device library stays until `Exit`, because starting it reports every controller as just plugged in.
     if (!deviceLibrary) deviceLibrary = platform::DeviceLibrary::Start();
     if (deviceLibrary)
         seenJoysticks = platform::ListGameControllers();

@@ -1,5 +1,5 @@
-// The input component: it owns keyboard, mouse and game controllers, samples the controls in every step of
-// the simulation thread, and gives the main thread a copy of them once a frame.
+// The input component. It owns the keyboard, the mouse and the game controllers, samples the controls in
+// every step of the simulation thread, and once a frame copies them for the main thread.
 #pragma once
 
 #include <array>
@@ -18,12 +18,13 @@
 #include "input/devices/wheelvendorlink.h"
 
 class HWInput : public GameComponent {
-    // Before the devices, which need them.
+    // Declared before the devices, which hold references to it.
     std::array<InputElement, scanCodeCount + joystickCount * JoystickElement::count> elements;
     std::unique_ptr<platform::DeviceLibrary> deviceLibrary;
 
   public:
-    // Guards devices, bindings and force feedback. The plug-in lock may be taken inside it, never around it.
+    // Guards devices, bindings and force feedback. A thread that has this lock may take the plug-in lock, but
+    // not the other way round.
     std::recursive_mutex lock;
     KeyboardDevice keyboard{std::span(elements).first<scanCodeCount>(), lock};
     MouseState mouse;
@@ -39,19 +40,20 @@ class HWInput : public GameComponent {
     void Update();  // main thread, every frame
     void Post();
     void Exit();
-    void Reinitialise();  // Post to Restart: finds the devices anew and takes over the settings
+    void Reinitialise();  // finds the devices anew and applies the settings
 
     // --- controls ---
-    // Simulation thread, every step: its length and the thread's time, s.
+    // Simulation thread, every step: `step` is its length, `time` the thread's time, both in s.
     void Sample(double step, double time);
-    void TakeFrameInput();                     // main-thread loops outside Run call it before they read input
-    static constexpr double frameTime = -333;  // in place of a time: the frame's values
-    // What the player does with the car at that simulation time. Each call moves the key ramps by the step.
+    void TakeFrameInput();                     // called by loops of the main thread before they read input
+    static constexpr double frameTime = -333;  // `ReadControlsAtTime` gives the frame's values for it
+    // What the player does with the car at that simulation time. Each call moves the ramps of keys on by
+    // `step`.
     [[nodiscard]] VehicleControls ReadControlsAtTime(double time, float step);
     const ControlEntry& GetControl(int32_t control) const { return controls[size_t(control)]; }
     float GetForceFeedbackValue() const;  // the steering force, -1 to 1
 
-    // --- taking over the controller settings ---
+    // --- applying the controller settings ---
     void BindControl(Control control, TriggerMode mode);
     void SetDefaultControlModes();
     void SetDefaultKeyModes();
@@ -60,21 +62,21 @@ class HWInput : public GameComponent {
     // --- texts ---
     std::array<std::string, controlCount> controlNames;
     void BuildControlNames();
-    [[nodiscard]] uint8_t ScanCodeToChar(uint16_t code);  // of a typed key; 0 for none
+    [[nodiscard]] uint8_t ScanCodeToChar(uint16_t code);  // the character of a typed key; 0 for none
 
     // --- game controllers, by their index from 0 ---
     bool AreDevicesKnown() const { return devicesExist; }
     int GetUsedJoystickCount() const { return std::min(int(seenJoysticks.size()), joystickCount); }
     [[nodiscard]] std::optional<std::string> GetDeviceName(int joystick);
-    [[nodiscard]] bool IsPluggedIn(const ControlAssignment& input);  // as keys always are
-    [[nodiscard]] int32_t GetVendorId(int joystick);  // -1 without a device
+    [[nodiscard]] bool IsPluggedIn(const ControlAssignment& input);  // always true for keys
+    [[nodiscard]] int32_t GetVendorId(int joystick);                 // -1 when there is no device
     [[nodiscard]] int32_t GetProductId(int joystick);
-    void OnDeviceChange();  // from the window's messages
+    void OnDeviceChange();  // called for messages of the window
     void CheckDeviceChange();
 
     // --- a steering wheel's range of rotation, in degrees ---
-    bool SetWheelRange(int32_t degrees);  // false when nothing took it
-    bool SetWheelRange();                 // from the setting "Steering Wheel Range"
+    bool SetWheelRange(int32_t degrees);  // false when no wheel took the range
+    bool SetWheelRange();                 // sets the range of the setting "Steering Wheel Range"
     [[nodiscard]] std::optional<int32_t> GetWheelRange();
     void HandleVendorMessage(const platform::WindowMessage& message);
 
@@ -93,23 +95,26 @@ class HWInput : public GameComponent {
     ControlEntries controls;
     ControlSampleRing ring;
     ControlShapingState shaping;
-    std::vector<platform::ControllerInfo> seenJoysticks;      // also those beyond the four that are used
-    std::vector<platform::ControllerInfo> numberedJoysticks;  // in their places, some of which are free
+    // All that are plugged in, also those beyond the four that are used.
+    std::vector<platform::ControllerInfo> seenJoysticks;
+    // In the order of their numbers; the device of a number may have been pulled out.
+    std::vector<platform::ControllerInfo> numberedJoysticks;
     bool devicesExist = false;
-    int deviceChangeCountdown = 0;  // frames
+    int deviceChangeCountdown = 0;  // frames in which a change is still looked for
     std::optional<WheelVendorLink> vendorLink;
     std::optional<uint16_t> keyboardLanguage;
 };
 
 inline HWInput* hwInput = nullptr;
 
-// Simulation thread: 0 to 1 at the latest sample, and whether it became active in it.
+// Simulation thread: the value in the latest sample, 0 to 1, and whether the control became active in that
+// sample.
 [[nodiscard]] float GetControlValue(int32_t control);
 [[nodiscard]] bool IsControlActive(int32_t control);
-// Main thread: the same for the frame.
+// Main thread: the value in the latest frame, and whether the control became active in that frame.
 [[nodiscard]] float GetFrameControlValue(int32_t control);
 [[nodiscard]] bool IsFrameControlActive(int32_t control);
 
 [[nodiscard]] bool IsControlAssigned(int32_t control);
-// What a driver calls the key or button of a control; "" or "-EMPTY-" without one.
+// What drivers call the key or button that is assigned to a control; "" or "-EMPTY-" without one.
 [[nodiscard]] std::string GetControlDescription(int32_t control);

@@ -1,4 +1,4 @@
-// The controls: their bindings, a sample of them in every step, and the copy for the frame.
+// The controls: what they are bound to, the sample of them in every step, and the copy for each frame.
 #include <algorithm>
 #include <cmath>
 
@@ -14,7 +14,7 @@
 
 namespace {
 
-// Plug-ins are asked in this order; each pair is a first and a last control.
+// Plug-ins are asked for controls in this order; each pair is the first and the last of a range.
 constexpr std::pair<Control, Control> pluginOrder[] = {
     {CC_Throttle, CC_Wipers},
     {CC_ToggleAIControl, CC_PassengerSelect},
@@ -122,7 +122,8 @@ void HWInput::TakeFrameInput() {
 }
 
 double HWInput::GetSampleTime(double simulationTime) const {
-    // Steps that the thread does not pace have no jitter to even out: each has just taken its own sample.
+    // When the simulation thread does not pace the steps, there is no jitter to even out: each step has just
+    // taken its own sample.
     if (!physicsThread->IsRunning()) return ring.GetNewestTime();
     return simulationTime +
            double(physicsThread->GetTime().stepCount - game->GetStepCounter()) * Game::stepLength;

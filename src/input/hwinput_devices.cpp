@@ -11,10 +11,10 @@
 #include "platform/window.h"
 #include "ui/options.h"
 
-// A wheel that is pulled out leaves its number free until it is back, or the pedals would take it and steer.
-// Only with a new controller do all stand as the host lists them.
+// When a wheel is pulled out, its number stays free until it is back. Otherwise the pedals would get that
+// number, and steer. Only when a new controller is plugged in are all numbered as the host lists them.
 void HWInput::NumberJoysticks() {
-    constexpr int32_t pulledOut = -1;  // in place of the device's number
+    constexpr int32_t pulledOut = -1;  // instead of the id that the host gave the device
     std::vector<platform::ControllerInfo> places = numberedJoysticks;
     for (platform::ControllerInfo& place : places)
         if (std::ranges::count(seenJoysticks, place) == 0) place.id = pulledOut;
@@ -98,6 +98,6 @@ void HWInput::Reinitialise() {
     Setup();
     Init();
     Restart();
-    // Without this the rest of a typed line would work the game.
+    // Otherwise the rest of a line that is being typed would control the game.
     if (typing) keyboard.ownerMask = KeyboardDevice::ownedByTextEntry;
 }

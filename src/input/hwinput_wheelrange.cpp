@@ -1,11 +1,12 @@
-// How far a steering wheel turns from lock to lock, and the link to its maker's own program.
+// How far a steering wheel turns from lock to lock, and the link to the driver of one vendor's wheels.
 #include "input/controller.h"
 #include "input/hwinput.h"
 #include "platform/window.h"
 
 namespace {
 
-// The wheels of this vendor are asked directly, through their force-feedback driver.
+// Whether the wheel's range is set directly, not through the vendor link. That is so for the wheels of
+// another vendor, if they have force feedback.
 bool HasRangeCommand(const JoystickDevice& joystick) {
     constexpr uint16_t vendorId = 0x044F;
     return joystick.motors && joystick.GetInfo().vendor == vendorId;

@@ -1,4 +1,4 @@
-// A key that is held repeats, after a longer pause first.
+// A key that is held repeats. The pause before the first repeat is longer.
 #include "input/inputelement.h"
 
 void InputElement::Update(float elapsed) {

@@ -5,26 +5,25 @@
 
 // How a key or button becomes a value.
 enum class TriggerMode : uint8_t {
-    OnPress,  // 1 in the sample in which it goes down
-    Repeat,   // and again at each auto-repeat
-    Held,     // its own value
+    OnPress,  // 1 in the sample in which the key goes down
+    Repeat,   // 1 in the samples in which the key goes down or repeats
+    Held,     // the element's own value
 };
 
 inline constexpr float repeatDelay = 0.48f, repeatInterval = 0.08f;  // s
 
 struct InputElement {
-    // Of the latest sample; the device writes the value.
-    float value = 0;
-    bool pulse = false;  // pressed or repeated
-    bool edge = false;   // pressed
-    // Of the frame: the value at its start, and what happened since the frame before.
-    float frameValue = 0;
-    bool framePulse = false, frameEdge = false;
+    float value = 0;                             // in the latest sample; the device writes it
+    bool pulse = false;                          // pressed or repeated in the latest sample
+    bool edge = false;                           // pressed in the latest sample
+    float frameValue = 0;                        // at the start of the frame
+    bool framePulse = false, frameEdge = false;  // whether a pulse or edge has come since the last frame
 
     bool IsDown() const { return value > 0.5f; }
     bool IsDownInFrame() const { return frameValue > 0.5f; }
     void Update(float elapsed);
-    void SkipPress() { wasDown = true, repeatTimer = repeatDelay; }  // it goes down without an edge
+    // Makes an element that is down count as pressed long ago: it gives no edge.
+    void SkipPress() { wasDown = true, repeatTimer = repeatDelay; }
     void TakeFrame();
 
   private:

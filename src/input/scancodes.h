@@ -13,7 +13,7 @@ struct ScanCode {
         padStar = 55, leftAlt, space, capsLock, f1, f2, f3, f4, f5, f6, f7, f8, f9, f10, numLock, scrollLock,
         pad7 = 71, pad8, pad9, padMinus, pad4, pad5, pad6, padPlus, pad1, pad2, pad3, pad0, padPeriod,
         besideLeftShift = 86, f11, f12,
-        none = 89,  // of a control without a key
+        none = 89,  // given to a control without a key
         padEnter = 156, rightCtrl, padSlash = 181, printScreen = 183, rightAlt,
         pause = 197, home = 199, up, pageUp, left = 203, right = 205, end = 207, down, pageDown, insert, del,
     };

@@ -9,7 +9,7 @@
 
 namespace {
 
-// How far the position is on the way from one place to another, 0 to 1.
+// How far the position has come on the way from `from` to `to`, 0 to 1.
 float Share(float position, float from, float to) {
     const float share = to == from ? 0 : (position - from) / (to - from);
     return share > 0 ? std::min(share, 1.0f) : 0;
@@ -27,7 +27,8 @@ void JoystickDevice::Create(const platform::ControllerInfo& attached) {
     const std::optional<platform::ControllerState> first = device->Read();
     ready = first.has_value();
     if (!first) return;
-    // During a capture it counts as not yet moved, also when another one was plugged in. A switch may be on.
+    // While an assignment is captured, this controller counts as not yet moved, even if it was only now
+    // plugged in. Switches that are on already must not count either.
     state = *first;
     TakeFrame();
     captureBaseline = Snapshot{framePositions};
@@ -42,13 +43,13 @@ void JoystickDevice::Release() {
     Clear();
 }
 
-// Nothing is pressed on a controller that is gone.
+// When a controller is gone, nothing on it may stay pressed.
 void JoystickDevice::Clear() {
     state = {};
     for (InputElement& element : elements) element.value = 0;
 }
 
-// A controller that is plugged in again is a new one to the host, of the same make.
+// For the host, a controller that is plugged in again is a new one, so it is recognised by its name and make.
 void JoystickDevice::Reacquire() {
     for (const platform::ControllerInfo& attached : platform::ListGameControllers()) {
         const bool sameMake =
@@ -61,7 +62,7 @@ void JoystickDevice::Reacquire() {
             info = attached;
             device = std::move(opened);
             motors = device->OpenForceDevice();
-            forceFeedback->ResetEffects();  // they would stay on the old motors
+            forceFeedback->ResetEffects();  // the effects would otherwise stay on the old motors
             return;
         }
     }
@@ -82,7 +83,8 @@ bool JoystickDevice::Poll(double time) {
 
 void JoystickDevice::Update(double time) {
     if (!Poll(time)) return Clear();
-    // Nothing is pressed on an axis that this controller lacks, though another one may have had it.
+    // Axes that this controller lacks are set back to 0, since another controller may have left a value
+    // there.
     for (int axis = 0; axis < std::min(info.axes, axisCount); ++axis) {
         const float position = state.axes[size_t(axis)];
         elements[JoystickElement::UpperHalf(axis)].value = GetHalf(axis, position, 1);

@@ -1,5 +1,5 @@
-// One game controller: wheel, pedals, stick, pad or gear lever. It turns the device's state into the values
-// of its input elements. Under the input lock, except for what belongs to the frame.
+// One game controller: wheel, pedals, stick, gamepad or gear lever. It turns the device's state into the
+// values of its input elements. All functions need the input lock, except those that concern the frame.
 #pragma once
 
 #include <array>
@@ -18,20 +18,20 @@ class JoystickDevice {
     void Create(const platform::ControllerInfo& attached);
     void Release();
     bool HasDevice() const { return device != nullptr; }
-    bool IsReady() const { return ready; }  // it answered when it was created
+    bool IsReady() const { return ready; }  // the device has answered when it was opened
     const platform::ControllerInfo& GetInfo() const { return info; }
-    std::unique_ptr<platform::ForceDevice> motors;  // none without force feedback
+    std::unique_ptr<platform::ForceDevice> motors;  // null without force feedback
 
     void ApplyZone(int axis, const AxisZone& zone) { zones[size_t(axis)] = zone; }
-    void Update(double time);  // s, of the sample
+    void Update(double time);  // `time` is that of the sample, in s
     void TakeFrame() { framePositions = state.axes; }
 
-    // Positions are 0 to 1; a sign below 0 stands for the lower half.
+    // Positions are 0 to 1. A `sign` below 0 stands for the lower half of the axis.
     float GetFramePosition(int axis) const { return framePositions[size_t(axis)]; }
     [[nodiscard]] float GetCentredHalf(int axis, float position, int sign) const;
     [[nodiscard]] float GetHalfWithSensitivity(int axis, float position, int sign, float sensitivity) const;
 
-    struct Snapshot {  // of the frame
+    struct Snapshot {  // the state of the controller in a frame
         std::array<float, axisCount> positions{};
         std::array<bool, JoystickElement::count> down{};
     };

@@ -12,11 +12,12 @@
 namespace {
 
 using S = ScanCode;
-constexpr uint16_t repeated = 0x0100;  // marks typed keys that wait for their frame
+constexpr uint16_t repeated = 0x0100;  // marks an auto-repeat among the typed keys that wait for their frame
 
 bool IsScanCode(int key) { return key >= 0 && key < scanCodeCount; }
 
-// Keys are only read while the window has the focus, so the flag for the foreground has nothing to decide.
+// Whether the settings ask for exclusive use of the keyboard. They also have a flag for use in the
+// foreground, but keys are only read while the window has the focus anyway.
 bool WantsKeysForItself() {
     constexpr int32_t exclusive = 2, allowDesktopKey = 4;
     return controller->keyboardFlags & exclusive || !(controller->keyboardFlags & allowDesktopKey);
@@ -31,8 +32,8 @@ void KeyboardDevice::Create() {
     for (size_t i = 0; i < keys.size(); ++i) {
         Key& key = keys[i];
         key.blockTimer = 0;
-        // What is held since before is not pressed anew: the stroke that has left a session would begin the
-        // next.
+        // A key that has been held since before is not pressed anew: the key that ended one session would
+        // otherwise act in the next one.
         key.down = key.held;
         key.repeatTimer = key.held ? std::numeric_limits<float>::infinity() : repeatDelay;
         if (key.held) elements[i].SkipPress();
@@ -50,8 +51,8 @@ void KeyboardDevice::Release() {
 }
 
 // --- polling --------------------------------------------------------------------------------------
-// The window's messages come once a frame, and a short stroke would be over before a poll has seen it. So
-// they wait in line, and a poll takes them only as far as no key changes twice.
+// The window's messages arrive once a frame, so a short stroke would be over before a poll has seen it.
+// Messages therefore wait in a queue, and a poll takes only so many that no key changes twice.
 
 void KeyboardDevice::OnKeyMessage(int scanCode, bool down) {
     if (scanCode == 0 || !IsScanCode(scanCode)) return;
@@ -66,21 +67,22 @@ void KeyboardDevice::DropMessages(size_t count) {
     messageCount -= count;
 }
 
-// Releases are not reported while another window has the keys: all keys count as released, or the car would
-// drive on by itself.
+// While another window has the keyboard, no releases are reported. So all keys count as released, or the car
+// would drive on by itself.
 void KeyboardDevice::LetGo() {
     messageCount = 0;
     for (Key& key : keys) key.held = false;
 }
 
-// Gives how many it has taken; they stay in the line.
+// Gives the number of messages that it has applied. They stay in the queue.
 size_t KeyboardDevice::ApplyMessages() {
     bool pressed = false;
     for (size_t i = 0; i < messageCount; ++i) {
         Key& key = keys[messages[i].key];
-        if (key.held == messages[i].down) continue;  // the host's own auto-repeat
+        if (key.held == messages[i].down) continue;  // an auto-repeat by the host
         const auto isSameKey = [&](KeyMessage earlier) { return earlier.key == messages[i].key; };
-        // A release waits behind a press, which may need it as its modifier.
+        // A release is not applied in the same poll as a press before it, since the released key may be a
+        // modifier of the pressed one.
         if (messages[i].down ? std::any_of(&messages[0], &messages[i], isSameKey) : pressed) return i;
         key.held = messages[i].down;
         pressed |= key.held;
@@ -105,9 +107,10 @@ void KeyboardDevice::PollKey(uint8_t scanCode, uint16_t modifiers, float elapsed
         return;
     }
     const bool forGame = ownerMask & ownedByGame;
-    // A pedal's key writes no letters into a line that is begun, and a line's last letter works no switch.
+    // When text entry begins or ends, a key that is still held types nothing and presses nothing: the key of
+    // a pedal must not write letters, and the last letter of a line must not work a switch.
     if (std::exchange(key.forGame, forGame) != forGame && key.down) {
-        key.repeatTimer = std::numeric_limits<float>::infinity();  // until it is let go
+        key.repeatTimer = std::numeric_limits<float>::infinity();  // no repeats until the key is released
         elements[scanCode].SkipPress();
     }
     if (!key.down || key.repeatTimer < 0) {
@@ -128,7 +131,7 @@ void KeyboardDevice::Poll(float elapsed) {
     const size_t taken = ApplyMessages();
     const uint16_t modifiers = GetModifiers();
 
-    // First those that have changed, so that keys are typed in the order in which they went down.
+    // Keys that have changed are polled first, so that they are typed in the order in which they went down.
     std::array<bool, scanCodeCount> polled{};
     const auto pollOnce = [&](uint8_t scanCode) {
         if (!std::exchange(polled[scanCode], true)) PollKey(scanCode, modifiers, elapsed);
@@ -140,7 +143,7 @@ void KeyboardDevice::Poll(float elapsed) {
 
 // --- typed keys -----------------------------------------------------------------------------------
 
-// No release is heard of during a long frame, so the repeats of a key that turns out to be up do not count.
+// During a long frame no releases are reported. So repeats count only if the key turns out to be still held.
 void KeyboardDevice::TakeFrame() {
     const auto isStillHeld = [&](uint8_t key) {
         return keys[key].held && std::none_of(messages.begin(), messages.begin() + messageCount,

@@ -12,7 +12,8 @@
 
 class KeyboardDevice {
   public:
-    // Text entry takes the keys for itself: all key tests and controls on keys are silent meanwhile.
+    // Values of `ownerMask`. While text is entered, the text gets all keys: key tests and controls on keys
+    // then report nothing.
     static constexpr uint32_t ownedByGame = 1, ownedByTextEntry = 4;
     std::atomic<uint32_t> ownerMask = 0;
 
@@ -21,7 +22,7 @@ class KeyboardDevice {
 
     void Create();
     void Release();
-    void OnKeyMessage(int scanCode, bool down);  // from the window
+    void OnKeyMessage(int scanCode, bool down);  // called for messages of the window
     void Poll(float elapsed);                    // simulation thread, under the input lock
     void TakeFrame();                            // main thread, under the input lock
 
@@ -30,20 +31,21 @@ class KeyboardDevice {
     void SetTextEntryKeyModes();
     void SetDrivingKeyModes();
 
-    // At the latest sample; "triggered" goes by the key's mode.
+    // The state in the latest sample, for the simulation thread. What counts as "triggered" depends on the
+    // key's mode.
     [[nodiscard]] bool IsKeyTriggered(int key) const;
     [[nodiscard]] bool IsKeyDown(int key) const;
-    // The same for the frame, on the main thread.
+    // The state in the latest frame, for the main thread.
     [[nodiscard]] bool IsKeyTriggeredInFrame(int key, uint32_t mask = ownedByGame) const;
     [[nodiscard]] bool IsKeyDownInFrame(int key) const;
-    // It has gone down since the frame before: it is typed again and again while it is held.
+    // True only in the frame in which the key went down. A held key is typed again and again.
     [[nodiscard]] bool WasKeyPressedInFrame(int key) const;
 
-    // Codes as `TypedKey` describes them, whoever owns the keyboard; a consumed key leaves a 0.
+    // The typed keys, coded as `TypedKey` describes, also during text entry. A consumed key leaves a 0.
     std::span<const uint16_t> GetSampleTypedKeys() const { return sampleTyped.Get(); }
     std::span<const uint16_t> GetFrameTypedKeys() const { return frameTyped.Get(); }
     void FlushTypedKeys();
-    void ConsumeKey(int key);  // nobody else sees it for half a second
+    void ConsumeKey(int key);  // hides the key from everybody else for half a second
 
   private:
     struct TypedKeys {
@@ -56,9 +58,9 @@ class KeyboardDevice {
         }
     };
     struct Key {
-        bool held = false;     // by the messages so far
-        bool down = false;     // as the latest poll counted it
-        bool forGame = false;  // who had the keys in that poll
+        bool held = false;     // as the messages so far say
+        bool down = false;     // as the latest poll has found it
+        bool forGame = false;  // whether the game had the keyboard in that poll
         std::atomic<TriggerMode> mode = TriggerMode::Repeat;
         float blockTimer = 0, repeatTimer = 0;  // s
     };
@@ -77,15 +79,15 @@ class KeyboardDevice {
     std::recursive_mutex& lock;
     bool created = false;
     std::array<Key, scanCodeCount> keys;
-    std::array<KeyMessage, 128> messages;  // not polled yet
+    std::array<KeyMessage, 128> messages;  // the messages that no poll has taken yet
     size_t messageCount = 0;
     TypedKeys sampleTyped, pendingTyped, frameTyped;
 };
 
-// --- for the game's own keys: all silent while text is being entered --------------------------------
+// --- for the game's own keys; these report nothing while text is being entered ---------------------
 // Simulation thread.
 [[nodiscard]] bool IsKeyTriggered(int scanCode);
-[[nodiscard]] bool IsKeyTyped(uint16_t code);  // in the latest sample, with just these modifiers
+[[nodiscard]] bool IsKeyTyped(uint16_t code);  // in the latest sample, with exactly these modifiers
 // Main thread.
 [[nodiscard]] bool IsKeyTriggeredInFrame(int scanCode);
 [[nodiscard]] bool IsKeyDownInFrame(int scanCode);

@@ -11,13 +11,14 @@ namespace {
 
 using S = ScanCode;
 
-// The texts go along the scan codes: the row of digits, the three rows of letters (the second ends with the
-// key left of the digits, the third begins with the one beside Enter), then the key beside the left Shift
-// and the pad's point. A blank stands for no character.
+// Each text has one character for each key, in the order of the scan codes: the row of digits, the three rows
+// of letters, the key beside the left Shift, and the pad's point. The second row of letters ends with the key
+// left of the digits, and the third begins with the key beside Enter. A blank means that the key has no
+// character.
 struct Layout {
     std::vector<uint16_t> languages;
     std::u32string_view plain, shifted;
-    std::u32string_view withAlt;  // pairs: a key's plain character, and what it writes with Alt
+    std::u32string_view withAlt;  // pairs of characters: what a key writes alone, and what it writes with Alt
 };
 
 // clang-format off
@@ -83,7 +84,8 @@ const Layout unitedStates = {
 
 // clang-format on
 
-// Texts have one byte for each character, that of Latin-1.
+// The character in Latin-1, since the program's texts have one byte for each. 0 for blanks and for characters
+// that Latin-1 lacks.
 uint8_t ToByte(char32_t character) { return character > ' ' && character < 256 ? uint8_t(character) : 0; }
 
 const Layout& FindLayout(uint16_t language) {
@@ -92,7 +94,7 @@ const Layout& FindLayout(uint16_t language) {
     return unitedStates;
 }
 
-// Where a key stands in a layout's texts, or -1.
+// The index of a key in a layout's texts, or -1.
 int FindPlace(int scanCode) {
     constexpr std::pair<int, int> rows[] = {{S::n1, S::equals},
                                             {S::q, S::rightBracket},
@@ -108,7 +110,7 @@ int FindPlace(int scanCode) {
     return -1;
 }
 
-// In these layouts Caps Lock holds the Shift key down, for digits and signs too.
+// In these layouts Caps Lock works like a held Shift key, for digits and signs too.
 bool HasShiftLock(uint16_t language) {
     constexpr uint16_t germanAndFrench[] = {0x0407, 0x0C07, 0x040C, 0x140C, 0x180C};
     return std::ranges::count(germanAndFrench, language) > 0;
@@ -127,7 +129,7 @@ uint8_t AskHost(uint16_t code) {
     const uint32_t character =
         platform::GetKeyCharacter(scanCode, code & TypedKey::shift, code & TypedKey::alt);
     if (character > UINT8_MAX) return 0;
-    // Ctrl makes a letter its control character.
+    // With Ctrl, a letter gives its control character.
     if (code & TypedKey::ctrl && !(code & TypedKey::alt))
         return std::isalpha(int(character)) ? character & 31 : 0;
     return uint8_t(character);
@@ -142,7 +144,7 @@ bool IsLetterKey(int scanCode) {
 
 uint8_t GetLocalKeyCap(int scanCode) {
     const int place = FindPlace(scanCode);
-    // Where digits need the Shift key they are still what the key is known by.
+    // Digits always have their usual name, even in layouts that need the Shift key for them.
     if (place < 0 || scanCode == S::padPeriod || (scanCode >= S::n1 && scanCode <= S::n0)) return 0;
     const uint32_t own = platform::GetKeyCharacter(scanCode, false, false);
     return own == unitedStates.plain[size_t(place)] ? 0 : ToByte(own);

@@ -1,17 +1,19 @@
-// From typed keys to characters: the program's own tables of national layouts, and the host's conversion.
+// Turns typed keys into characters, with the program's own tables of national layouts or by asking the host.
 #pragma once
 
 #include <cstdint>
 
 [[nodiscard]] bool IsLetterKey(int scanCode);
 
-// What a key for a letter or sign bears on this machine, or 0 when it is the same as on an American keyboard.
+// The character that is printed on a letter or sign key of this machine, or 0 when it is the same as on an
+// American keyboard.
 [[nodiscard]] uint8_t GetLocalKeyCap(int scanCode);
 
 struct KeyboardLayoutTable {
-    static constexpr uint16_t hostLayout = 1;  // in place of a language: only space and the pad's digits
+    // Given instead of a language: the table then knows only space and the pad's digits.
+    static constexpr uint16_t hostLayout = 1;
 
-    // The character of a typed key in a language's layout as one byte, 0 for none.
+    // The character, as one byte, that a typed key has in a language's layout; 0 for none.
     [[nodiscard]] static uint8_t Find(uint16_t language, uint16_t code);
 };
 
@@ -19,6 +21,7 @@ struct KeyboardLocks {
     bool caps = false, number = false;
 };
 
-// `language` is that of the host's layout; `tableLanguage` chooses the table when it is not 0.
+// `language` is the language of the host's layout. If `tableLanguage` is not 0, the table of that language is
+// used instead.
 [[nodiscard]] uint8_t ConvertTypedKey(uint16_t code, KeyboardLocks locks, uint16_t language,
                                       uint16_t tableLanguage);

@@ -1,4 +1,4 @@
-// The mouse's buttons, the shape of its pointer, and where that is.
+// The mouse's buttons, the shape of its pointer, and the pointer's position.
 #include "input/devices/mouse.h"
 
 #include <algorithm>
@@ -17,13 +17,13 @@ namespace {
 
 int32_t Limit(int32_t position, int32_t last) { return std::clamp(position, 0, std::max(last - 1, 0)); }
 
-// A pointer that touches an edge comes back at the opposite one.
+// A pointer that touches an edge comes back at the opposite edge.
 int32_t Wrap(int32_t position, int32_t last) {
     return Limit(position <= 0 ? last - 2 : position >= last - 1 ? 1 : position, last);
 }
 
-// Between the pixels of the window and those of the picture, which is scaled to fill the window: in full
-// screen that has the monitor's size.
+// Converts a position between pixels of the window and pixels of the picture. The picture is scaled to fill
+// the window, which in full screen is as large as the monitor.
 int32_t Rescale(int32_t position, int32_t from, int32_t to) {
     return from > 0 ? int32_t(std::lround(double(position) * to / from)) : position;
 }
@@ -91,17 +91,18 @@ void MouseState::SetVisible(bool on) {
 void ShowMouseCursor() { hwInput->mouse.SetVisible(true); }
 void HideMouseCursor() { hwInput->mouse.SetVisible(false); }
 
-// --- where the pointer is -------------------------------------------------------------------------
+// --- the pointer's position -----------------------------------------------------------------------
 
 void MouseState::SetRange(int32_t lastColumn, int32_t lastRow) {
     right = lastColumn, bottom = lastRow;
     x = right / 2, y = bottom / 2;
-    ForgetClicks();  // they were made on a picture of another size
+    ForgetClicks();  // the clicks were made on a picture of another size
     xScale = right > 0 ? 2 / float(right) : 0;
     yScale = bottom > 0 ? 2 / float(bottom) : 0;
 }
 
-// On the same screen the pointer is where it was: the next click may come without a move.
+// If the screen's size is the same, the pointer stays where it is, since the next click may come without a
+// move.
 void MouseState::SetRangeToScreen() {
     if (right != vidMan->screenWidth - 1 || bottom != vidMan->screenHeight - 1)
         SetRange(vidMan->screenWidth - 1, vidMan->screenHeight - 1);
@@ -137,7 +138,7 @@ void MouseState::Centre() { x = (right + 1) / 2, y = (bottom + 1) / 2; }
 void MouseState::PlacePointer() {
     const auto [width, height] = GetWindowSize();
     const int32_t windowX = Rescale(x, right + 1, width), windowY = Rescale(y, bottom + 1, height);
-    // As the window will report it, or that would count as a move.
+    // Takes the position that the window will report. Any other one would count as a move.
     x = Rescale(windowX, width, right + 1), y = Rescale(windowY, height, bottom + 1);
     if (platform::Window* window = osMan->GetMainWindow()) window->SetCursorPosition(windowX, windowY);
 }

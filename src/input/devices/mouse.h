@@ -1,5 +1,5 @@
-// The mouse as the window's messages leave it, and the pointer's shapes. It is `hwInput->mouse`.
-// Main thread only.
+// The mouse, as the messages of the window describe it, and the shapes of its pointer. It is
+// `hwInput->mouse`. Main thread only.
 #pragma once
 
 #include <array>
@@ -20,24 +20,26 @@ class MouseState {
     float normalisedX = 0, normalisedY = 0;  // 0 to 2 across the screen
     int32_t movedX = 0, movedY = 0;          // sums of all moves
     bool leftButton = false, middleButton = false, rightButton = false;
-    int32_t wheel = 0;  // sum of the notches, forward above 0; a reader may set it back
+    int32_t wheel = 0;  // sum of the notches, forward above 0; code that reads it may set it back to 0
 
-    void SetRange(int32_t lastColumn, int32_t lastRow);  // and centres the position
+    void SetRange(int32_t lastColumn, int32_t lastRow);  // also centres the position
     void SetRangeToScreen();
     void OnMessage(const platform::WindowMessage& message);
-    // Keeps the pointer in the window: a hidden one at its centre, a visible one wraps round its edges.
+    // Keeps the pointer in the window. A hidden pointer stays at the centre; a visible one that reaches an
+    // edge comes back at the opposite one.
     void Confine(bool on);
-    // It is down, or has been since the last call: a click may be shorter than a frame.
     enum class Button { left, middle, right };
+    // Whether the button is down, or has been since the last call: a click may be shorter than a frame.
     bool TakeButton(Button button);
-    // Where a button went down, at the next call where it went up, and else where the pointer is: during a
-    // long frame it may have left the place of the click. Call it before the buttons are taken.
+    // The place of the latest click. After one, the first call gives the place where the button went down,
+    // and the second the place where it went up. Any other call gives the position of the pointer, which may
+    // have moved on during a long frame. Call this before `TakeButton`.
     std::pair<int32_t, int32_t> TakePlace();
-    void ForgetClicks();  // that were not for whoever reads the buttons next
+    void ForgetClicks();  // so that code which reads the buttons next does not get older clicks
 
     void LoadCursors();
     void ReleaseCursors();
-    bool SetCursorShape(int32_t index);  // false without such a cursor
+    bool SetCursorShape(int32_t index);  // false when there is no such cursor
     int32_t GetCursorShape() const { return currentCursor; }
     void SetVisible(bool on);
     bool IsVisible() const { return visible; }
@@ -52,12 +54,12 @@ class MouseState {
     int32_t right = 0, bottom = 0;
     float xScale = 0, yScale = 0;
     bool confined = false, visible = true;
-    std::array<bool, 3> clicked{};                                        // by button
-    std::optional<std::pair<int32_t, int32_t>> pressPlace, releasePlace;  // until they are taken
+    std::array<bool, 3> clicked{};  // indexed by `Button`
+    // The places of the latest click that `TakePlace` has not given yet.
+    std::optional<std::pair<int32_t, int32_t>> pressPlace, releasePlace;
     std::vector<std::shared_ptr<platform::Cursor>> cursors;
     int32_t currentCursor = 0;
 };
 
-// The pointer on the screen; a dedicated server leaves it alone.
-void ShowMouseCursor();
-void HideMouseCursor();
+void ShowMouseCursor();  // does nothing on a dedicated server
+void HideMouseCursor();  // does nothing on a dedicated server

@@ -5,7 +5,7 @@ namespace {
 constexpr size_t rangeProperty = platform::WheelDriver::rangeProperty;
 constexpr int32_t probeRange = 250;  // degrees
 
-// Product and degrees of the wheels whose range cannot be changed.
+// The product ids of wheels whose range cannot be changed, with their range in degrees.
 constexpr std::pair<uint16_t, int32_t> fixedRanges[] = {
     {0xC291, 200}, {0xC293, 200}, {0xC294, 200}, {0xC29A, 200}, {0xCA04, 200}, {0xC295, 270}, {0xCA03, 270}};
 

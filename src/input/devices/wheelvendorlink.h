@@ -1,5 +1,5 @@
-// The link to what looks after one vendor's steering wheels. Not every wheel takes a range, so each is tried
-// once with a range that nobody uses, and gets real ones only when it reports that one back.
+// The link to the host's driver of one vendor's steering wheels. Some wheels do not take a range. So each is
+// first sent a range that nobody uses, and gets real ranges only if it reports that one back.
 #pragma once
 
 #include <map>
@@ -18,8 +18,8 @@ class WheelVendorLink {
 
     void SetProductIds(std::vector<uint16_t> attached, bool request);
     void SetRange(int32_t degrees);
-    void Refresh();  // gives every wheel its range again
-    // None while the wheel's range is not known.
+    void Refresh();  // sends every wheel its range again
+    // None while the range of that wheel is unknown.
     [[nodiscard]] std::optional<Properties> GetDeviceProperties(uint16_t productId) const;
 
   private:

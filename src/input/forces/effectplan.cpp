@@ -46,7 +46,7 @@ std::optional<ForceTarget> FindTarget(int kind) {
     if (controller->ignoreControllers & 1 << target.joystick) return {};
     if (IsActuator(target.joystick, target.axis)) return target;
     if (kind != ForceTargets::steering || !IsGamepadMode()) return {};
-    // A pad's only motor may be listed under the stick's other axis.
+    // A gamepad's only motor may be listed under the stick's other axis.
     if (target.axis <= yAxis) target.axis = yAxis - target.axis;
     return target;
 }
@@ -89,7 +89,7 @@ Description::Condition PlanSpring(int joystick, int axis, const ForceTargets& ta
             ToEffectLevel(std::fabs(strength) * controller->*settings.springCoefficient);
         const int32_t saturation =
             ToEffectLevel(std::fabs(strength) * controller->*settings.springSaturation);
-        // A pedal has only its own half of the axis.
+        // A pedal gets its spring only on its own half of the axis.
         if (kind == ForceTargets::steering || target->direction > 0)
             spring.positiveCoefficient = coefficient, spring.positiveSaturation = saturation;
         if (kind == ForceTargets::steering || target->direction < 0)
@@ -141,7 +141,7 @@ ForceTargets ForceTargets::Find() {
 
     for (int kind = throttle; kind < count; ++kind)
         if (IsOnSteerAxis(kind)) targets.of[size_t(kind)] = targets.of[steering];
-    // On a pad the steering has one motor, and the pedals share the other.
+    // On a gamepad, one motor serves the steering, and the pedals share the other.
     const int pad = targets.of[steering]->joystick;
     if (IsGamepadMode() && IsActuator(pad, yAxis))
         for (const int kind : {steering, throttle, brake}) {

@@ -1,4 +1,4 @@
-// Which effects the game controllers get, from the assignments and the force-feedback settings.
+// Plans which effects each game controller gets, from the assignments and the force-feedback settings.
 #pragma once
 
 #include <array>
@@ -6,11 +6,11 @@
 
 #include "platform/devices.h"
 
-// The motor behind a driving control.
+// The motor that acts on a driving control.
 struct ForceTarget {
     int joystick = 0;  // from 0
     int axis = 0;
-    int32_t direction = 1;  // -1 for an axis's lower half
+    int32_t direction = 1;  // -1 for the lower half of an axis
 };
 
 struct ForceTargets {
@@ -18,7 +18,7 @@ struct ForceTargets {
     std::array<std::optional<ForceTarget>, count> of;
 
     [[nodiscard]] static ForceTargets Find();
-    bool HasJoltPlane() const;  // steering and brake are two axes of one device
+    bool HasJoltPlane() const;  // true when steering and brake are two axes of one device
 };
 
 enum EffectSlot {
@@ -38,4 +38,4 @@ struct PlannedEffect {
 [[nodiscard]] std::optional<PlannedEffect> PlanEffect(EffectSlot slot, const ForceTargets& targets);
 
 [[nodiscard]] bool IsGamepadMode();
-[[nodiscard]] int32_t ToEffectLevel(float level);  // the nearest that a device has
+[[nodiscard]] int32_t ToEffectLevel(float level);  // the nearest level that devices have

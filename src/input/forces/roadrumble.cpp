@@ -10,7 +10,7 @@
 
 namespace {
 
-// `magnitude` and `offset` are shares of the steering's strength.
+// `magnitude` and `offset` are fractions of the strength of steering effects.
 RumbleWave MakeWave(float period, float magnitude, float offset) {
     constexpr float longest = 4e9f;
     const float strength = controller->steeringEffectsStrength;
@@ -40,8 +40,8 @@ WheelSurvey WheelSurvey::Of(const Vehicle& vehicle) {
 std::optional<RumbleWave> RumbleWave::Of(const WheelSurvey& wheels) {
     const bool felt = wheels.rumble || (wheels.rough && IsGamepadMode());
     if (!felt) return {};
-    constexpr float ribAngle = 7853981.5f;  // microradians that a wheel turns from rib to rib
-    constexpr float slowest = 2e6f;         // microseconds
+    constexpr float ribAngle = 7853981.5f;  // microradians that a wheel turns between two ribs of a kerb
+    constexpr float slowest = 2e6f;         // microseconds: a wave with a longer period is not played
     constexpr RumbleWave silent{0, 0, 1'000'000};
     if (wheels.frontSpin == 0) return silent;
 

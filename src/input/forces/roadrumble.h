@@ -10,8 +10,8 @@ class Vehicle;
 struct WheelSurvey {
     float frontSpin = 0;  // rad/s, of the faster front wheel
     bool rumble = false, rough = false;
-    float pull = 0;          // of the kerb, above 0 under the left wheels
-    int32_t signature = -1;  // changes with the surface under any wheel
+    float pull = 0;          // of kerbs on the steering; positive when the kerb is under the left wheels
+    int32_t signature = -1;  // a number that changes when any wheel comes onto another surface
 
     [[nodiscard]] static WheelSurvey Of(const Vehicle& vehicle);
     float GetPadLevel() const { return frontSpin / 300; }

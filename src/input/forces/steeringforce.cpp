@@ -9,7 +9,8 @@
 
 namespace {
 
-// A standing tyre resists so strongly that the wheel would swing to and fro.
+// Reduces the force at low speed. A standing tyre resists so strongly that the steering wheel would swing to
+// and fro.
 float GetLowSpeedFactor(float speed) {
     constexpr float fullFrom = 4;  // m/s
     const float share = speed / fullFrom, atRest = controller->steeringTorqueZeroSpeedMult;
@@ -18,7 +19,7 @@ float GetLowSpeedFactor(float speed) {
 
 }  // namespace
 
-// The newest counts most, the oldest least.
+// The weighted mean of the latest torques: the newest counts most, the oldest least.
 float SteeringForce::Filter(float torque, size_t oldSamples) {
     newest = (newest + 1) % torques.size();
     torques[newest] = torque;
@@ -39,7 +40,8 @@ float SteeringForce::Step(float columnTorque, float speed) {
     const float size =
         ApplySensitivity(std::min(std::fabs(torque), 1.0f), settings.steeringTorqueSensitivity);
 
-    // The blend keeps a part of the range free, so that changes are felt in a torque beyond it too.
+    // A part of the force's range, `blend`, is kept for changes of the torque. So changes can be felt even
+    // when the torque itself is beyond the range.
     const float blend = settings.steeringTorqueExtrapBlend;
     const float change = (torque - previousTorque) * settings.steeringTorqueExtrapTime * Game::stepsPerSecond;
     previousTorque = torque;

@@ -1,4 +1,4 @@
-// From the torque in the steering column to the force in the player's hands.
+// Turns the torque in the steering column into the force that the player feels.
 #pragma once
 
 #include <array>
@@ -6,7 +6,8 @@
 
 class SteeringForce {
   public:
-    // Once a step. The torque is 1 at the car's nominal maximum, the speed in m/s; gives -1 to 1.
+    // Call this once a step. `columnTorque` is 1 at the car's nominal maximum, `speed` is in m/s. Gives -1 to
+    // 1.
     [[nodiscard]] float Step(float columnTorque, float speed);
 
   private:
