@@ -47,7 +47,8 @@ void RecordDeparture(const VehicleSlot& slot) {
     constexpr size_t mostKept = 1000;  // however often somebody comes and goes
     if (departedDrivers.size() >= mostKept) departedDrivers.erase(departedDrivers.begin());
     departedDrivers.push_back(DepartedDriver::Of(slot));
-    // While a session begins, the score is still that of the one before.
+    // While a session begins, the vehicle still has its score of the session before, which must not count
+    // here.
     constexpr int32_t noSession = -1;
     if (game->GetState() == GameState::Restart) departedDrivers.back().session = noSession;
     departedDrivers.back().parcFerme = std::exchange(netComm->setups->slotParcFerme[size_t(slot.index)], {});

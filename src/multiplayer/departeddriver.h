@@ -18,7 +18,7 @@ struct DepartedDriver {
     float penaltyMass = 0;  // kg
     std::optional<GameEvent> parcFerme;
 
-    // The session that it left.
+    // The session that the driver left. The members after it tell how his vehicle stood there.
     int32_t session = 0;
     int32_t finishStatus = runningVehicle, place = 0;
     float bestLap = -1, finishTime = 0;  // s
@@ -33,5 +33,6 @@ inline std::vector<DepartedDriver> departedDrivers;  // the oldest first
 
 void RecordDeparture(const VehicleSlot& slot);
 void WelcomeBack(VehicleSlot& slot, int node);
-// The loss of his connection may be noticed only when he is back already, in another vehicle.
+// Whether the departed driver sits in this slot again: the loss of his connection may be noticed only when he
+// is back already, in another vehicle.
 [[nodiscard]] bool IsHeBack(const DepartedDriver& departed, const VehicleSlot& slot);

@@ -127,7 +127,7 @@ void NetComm::Init() {
     clockSync->Init();
     drivingDisabled = false;
     if (!IsNetworkGame()) return;
-    dynMan->keepCurrentField = false;  // it comes from the table of players
+    dynMan->keepCurrentField = false;  // the field comes from the table of players
     changes->Init();
     qualifying->Clear();
     remotes->Reset();
@@ -163,7 +163,7 @@ void NetComm::Post() {
     const bool programEnds = options->skipOptions || (mpFile->autoExit && IsAutoMode());
     if (programEnds) options->endProgram = true;
     if (failureText.empty()) return;
-    // Without a menu to read it in, the program would vanish without a word.
+    // A program that ends here has no menu in which the reason could be read, so a message box shows it.
     if (programEnds && launch->mode == LaunchOptions::Mode::join)
         ShowMessage(failureText, "Error");
     else
@@ -183,7 +183,7 @@ void NetComm::SynchronizeWithServer() {
     stats->Reset();
     changes->Restart();
     vehicles->Restart();
-    driverChanges->Reset();  // what was arranged goes by the clock of the session before
+    driverChanges->Reset();  // arranged times go by the clock of the session before
     IsHosting() ? RestartAsHost() : RestartAsClient();
     game->raceStartDelay = mpFile->received.raceClientWait;
     receiver->silence = 0;
@@ -198,7 +198,8 @@ void NetComm::RestartAsHost() {
     net->SetAcceptMode(IsSessionClosed() ? AcceptMode::closed : AcceptMode::open);
     const int lacking = mpFile->minimumAI - opponents->GetAICount();
     if (game->GetSession() < SessionNumber::warmup && lacking > 0) opponents->AddAIToNetGame(lacking);
-    listedPlayers = -1;  // the session's length is not known before its first step
+    // Has the server's listing filled anew in the first step, when the session's length is known.
+    listedPlayers = -1;
     admission->BeginSession();
 }
 
@@ -219,7 +220,8 @@ void NetComm::StepReceive() {
     if (!IsNetworkGame() || abandoned) return;
     net->FlushAppMessages(worthSending);
     const bool rebuild = (untilRebuild -= stepLength) <= 0;
-    // Read first: every message that the host has sent before these settings is then taken in this step.
+    // The settings are read before the messages, so that this step takes every message that the host has sent
+    // before them.
     const auto settings = rebuild && !IsHosting() ? GetSessionSettings() : std::nullopt;
 
     receiver->silence = receiver->silence + stepLength;
@@ -240,7 +242,7 @@ void NetComm::FollowPlayers(const std::optional<NetSessionSettings>& hostSetting
     players->RebuildNodeMaps();
     const int32_t count = players->GetPlayerInfoCount();
     if (IsHosting() && (listedPlayers != count || untilRelisted <= 0)) {
-        constexpr float listingInterval = 60;  // s: others read there how many laps and minutes are left
+        constexpr float listingInterval = 60;  // s: the listing tells how many laps and minutes are left
         listedPlayers = count;
         untilRelisted = listingInterval;
         game->RunOnMainThread([this] { browser->RefreshListing(); });

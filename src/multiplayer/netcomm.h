@@ -34,19 +34,19 @@ class NetComm : public GameComponent {
     NetComm();
     ~NetComm() override;
 
-    class NetInterface* net = nullptr;  // from Enter to Exit; none without sockets
-    bool anyPort = false;               // the system picks the ports, whatever the settings say; before Enter
+    class NetInterface* net = nullptr;  // from StartNetwork to Exit; none without sockets
+    bool anyPort = false;               // set before StartNetwork, it has the system pick the ports
 
     // --- session/ and messages/ ---
     const std::unique_ptr<struct LaunchOptions> launch;       // of the command line
     const std::unique_ptr<class NetCommResponse> response;    // what the network layer reports, and its log
     const std::unique_ptr<class PlayerTable> players;         // who is there, and whose each slot is
-    const std::unique_ptr<class NetVehicles> vehicles;        // loads and unloads the slots to match
+    const std::unique_ptr<class NetVehicles> vehicles;        // loads and unloads the players' vehicles
     const std::unique_ptr<class NetOpponents> opponents;      // the host's AI
-    const std::unique_ptr<class Admission> admission;         // ready, and the host's answer to it
+    const std::unique_ptr<class Admission> admission;         // clients that are ready, and the host's answer
     const std::unique_ptr<class Spectators> spectators;       // what each node looks at, and who rides along
     const std::unique_ptr<class QualifyingOrder> qualifying;  // the grid of a race
-    const std::unique_ptr<class SessionChanges> changes;      // to the next session or track
+    const std::unique_ptr<class SessionChanges> changes;      // moves on to the next session or track
     const std::unique_ptr<class NetSender> sender;
     const std::unique_ptr<class NetReceiver> receiver;
     // --- traffic/ ---
@@ -65,38 +65,39 @@ class NetComm : public GameComponent {
     const std::unique_ptr<class ServerBrowserState> browser;
 
     // --- life cycle (netcomm.cpp) ---
-    void StartNetwork();  // the Enter step
+    void StartNetwork();  // called from `Game::Enter`
     void Setup();
     void Init();
-    void SynchronizeWithServer();  // the Restart step
+    void SynchronizeWithServer();  // called from `Game::Restart`
     void Post();
     void Exit();
-    void StepReceive();  // simulation thread, step A
-    void StepSend();     // simulation thread, step B
+    void StepReceive();  // simulation thread, called from `Game::StepA`
+    void StepSend();     // simulation thread, called from `Game::StepB`
     void StepTimer();    // main thread, every frame
     void OnGameStateChange(int32_t state);
 
     // --- hosting, joining and leaving (a file for each); main thread, no track loaded ---
     void ParseCommandLine(std::string_view text);
-    // With the profile's track, mod and multiplayer rules, and the session password. The game's Init may
-    // follow. Without a name: that of the command line, else the driver's.
+    // Hosts with the profile's track, mod and multiplayer rules, and the session password. `Game::Init` may
+    // follow. Without a name the session gets that of the command line, else the driver's.
     [[nodiscard]] bool Host(bool dedicated, std::string_view gameName = {});
-    // "host:port". Only begins it: ask `PollJoin` until it has an answer.
+    // Begins to join the host at "host:port". Ask `PollJoin` until it has an answer.
     [[nodiscard]] bool Join(std::string_view address, std::string_view password);
     enum class JoinState { waiting, joined, failed };
-    // Once joined, the host's mod, track and rules are the current ones, and the game's Init may follow.
+    // Once joined, the host's mod, track and rules are the current ones, and `Game::Init` may follow.
     [[nodiscard]] JoinState PollJoin();
     void LeaveSession();  // also gives up a join
     void SetSessionPassword(std::string_view password);
     const std::string& GetSessionPassword() const { return sessionPassword; }
-    // Why the last attempt to host or join failed, or the session was lost; translated. Empty when it wasn't.
+    // Why the last attempt to host or join failed, or the session was lost; translated. Empty without a
+    // failure.
     std::string failureText;
     std::string joinPlayerName;  // in place of the profile's driver name, when it is not empty
     [[nodiscard]] std::string GetJoinProgressText() const;
     [[nodiscard]] static std::string_view GetJoinTimeoutText() { return "Join timed out."; }
     // What the command line asks for, when the menus begin (netcomm_commandline.cpp).
     bool RunDedicatedServer();  // true when this program was one, and has to end now
-    bool AutoHost();            // false when it doesn't ask for it
+    bool AutoHost();            // false when the command line doesn't ask for it
     void AutoJoin();
     [[nodiscard]] bool IsAutoMode() const;
     [[nodiscard]] bool HasRunFailed() const { return runFailed; }  // without menus: for the exit code
@@ -114,12 +115,13 @@ class NetComm : public GameComponent {
     // --- what this node and the host publish (netcomm_queries.cpp); any thread ---
     void SetMyPlayerInfo(const NetPlayerInfo& info);
     [[nodiscard]] std::optional<NetPlayerInfo> GetMyPlayerInfo() const;
-    [[nodiscard]] std::optional<NetSessionSettings> GetSessionSettings() const;   // none offline
-    [[nodiscard]] std::optional<NetSessionSettings> ReadSessionSettings() const;  // with the real node limit
+    [[nodiscard]] std::optional<NetSessionSettings> GetSessionSettings() const;  // none offline
+    // As `GetSessionSettings`, but `maxPlayers` is the limit that the network layer enforces.
+    [[nodiscard]] std::optional<NetSessionSettings> ReadSessionSettings() const;
     void WriteSessionSettings(const NetSessionSettings& settings);
 
     // --- messages ---
-    // To a node, or with -1 to all. With `count` a host takes it from their budgets.
+    // Sends to a node, or with -1 to all. With `count` a host takes the message's bytes from their budgets.
     void SendEvent(const GameEvent& event, SendKind kind = SendKind::normal, int node = -1,
                    bool count = true);
     void SetSimulatedInternet(const GameEvent& event);
@@ -129,7 +131,7 @@ class NetComm : public GameComponent {
     [[nodiscard]] bool UpdateRemoteVehicle(int32_t slot, float time, GameEvent& state);
 
     // --- sessions ---
-    [[nodiscard]] int32_t GetServerSession() const;  // with which a client begins
+    [[nodiscard]] int32_t GetServerSession() const;  // the session with which a client begins
     void BuildQualifyingOrder();
     void ApplyServerQualifyingOrder();
 
@@ -144,13 +146,14 @@ class NetComm : public GameComponent {
     // --- drivers and setups ---
     void SelectNextPassenger();
     [[nodiscard]] bool IsAIToggleAllowed() const;
-    // Another player has it (a file name without extension) in a session where no two may have the same.
+    // Whether another player has the vehicle (a file name without extension) in a session where no two may
+    // have the same one.
     [[nodiscard]] bool IsVehicleTaken(std::string_view vehicleName) const;
-    // Both are false when no co-driver rides along.
+    // SendDriverChange and SendDriverChangeNotify are false when no co-driver rides along.
     [[nodiscard]] bool SendDriverChange(int driver, bool testOnly);
     [[nodiscard]] bool SendDriverChangeNotify(int driver, float handOverTime);
     void RelaySetup(const GameEvent& event);
-    void SendFixedSetup(int32_t slot, const GarageSetup& setup);  // of a host, to the vehicle's driver
+    void SendFixedSetup(int32_t slot, const GarageSetup& setup);  // a host sends it to the vehicle's driver
     void SendParcFerme(const VehicleSlot& slot);
     void DropParcFermeSetups();
     // How the player's car was after qualifying, when it has to start the race like that.
@@ -176,7 +179,7 @@ class NetComm : public GameComponent {
     [[nodiscard]] std::optional<int32_t> GetMyPlayerRole() const;
     [[nodiscard]] int32_t GetMyDriverIndex() const;  // among his vehicle's drivers; -1 none
 
-    void ForgetDepartedNodes();  // all that hangs on the ids of those who have left
+    void ForgetDepartedNodes();  // forgets all that is kept for the ids of nodes that have left
 
   private:
     void ApplyLaunchSettings();
@@ -199,7 +202,7 @@ class NetComm : public GameComponent {
     std::atomic<bool> runFailed{false}, abandoned{false};
     float untilRebuild = 0;      // s
     float untilRelisted = 0;     // s
-    int32_t listedPlayers = -1;  // in this host's published listing; -1 has it filled anew
+    int32_t listedPlayers = -1;  // players in this host's published listing; -1 has the listing filled anew
     struct Alert;
     const std::unique_ptr<Alert> alert;
 };

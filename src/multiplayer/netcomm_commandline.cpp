@@ -23,14 +23,16 @@ void ShowMenuPage(std::string_view name) {
     if (optionsScreens) optionsScreens->GoToPage(name);
 }
 
-// Who goes back to it from the choice of a car leaves the session.
+// Shows the page of the server list. A player who goes back to it from the choice of a car leaves the
+// session.
 bool ShowJoinPage() {
     if (!optionsScreens->GoToPage("KV2_MULTI_JOIN_MAIN")) return false;
-    optionsScreens->EnterShownPage();  // later it would give up the join
+    optionsScreens->EnterShownPage();  // entered later, the page would give up the join
     return true;
 }
 
-// Joins the first listed server as a person would. Gives what the menus lack for that.
+// Joins the first listed server as a person would. Gives an error text when the menus lack something for
+// that.
 std::string_view PressJoinButton(std::string_view password) {
     if (!ShowJoinPage()) return "Could not find options page \"MPLOBBY\" for auto-join";
     auto* servers = GetUniqueWidget<Options_ScrollingSelect>(APP_Unique_Selbox_Multiplayer_GameList);
@@ -39,7 +41,7 @@ std::string_view PressJoinButton(std::string_view password) {
     servers->ClearItems();
     servers->Update();
     servers->SelectIndex(0);
-    const auto buttons = optionsScreens->FindGizmos<Options_JoinButton>();  // it may stand on another page
+    const auto buttons = optionsScreens->FindGizmos<Options_JoinButton>();  // they may be on another page
     if (buttons.empty()) return "Could not find options gizmo \"APP_Button_Multiplayer_Join\" for auto-join";
     ShowPasswordOfChosenServer();
     typedPasswords.shown = password;
@@ -58,7 +60,7 @@ void NetComm::ParseCommandLine(std::string_view text) {
     dedicatedServer->SetMode(launch->serverDisplay);
 }
 
-// Once Multiplayer.ini has been read.
+// Called once Multiplayer.ini has been read.
 void NetComm::ApplyLaunchSettings() {
     if (launch->port) mpFile->wanJoinPort.SetClamped(mpFile->lanJoinPort.SetClamped(*launch->port));
     if (launch->mode == LaunchOptions::Mode::dedicated) {  // as if typed on the server's options page
@@ -110,8 +112,8 @@ bool NetComm::JoinAddress() {
 bool NetComm::JoinListedServer() {
     browser->details.StopAllDetailsFetches();
     browser->ApplyEndpoint();
-    // A dedicated server has no menus in which to type the account, and other users of the machine can read a
-    // command line.
+    // The account comes from the environment: there may be no menus in which to type it, and other users of
+    // the machine can read a command line.
     const char *email = std::getenv("KELVANE_MATCHMAKER_EMAIL"),
                *word = std::getenv("KELVANE_MATCHMAKER_PASSWORD");
     if (!email || !word || !browser->matchmaker.HasEndpoint()) {

@@ -17,7 +17,7 @@ bool NetComm::Host(bool dedicated, std::string_view gameName) {
         return Fail(
             TranslateText("The settings of network games, with their passwords, are another user's: "
                           "only he can host."));
-    // Closed until there are settings to send to those who join.
+    // The session stays closed until there are settings to send to those who join.
     net->SetAcceptMode(AcceptMode::closed);
     net->SetPassword(sessionPassword);
     if (net->GetManager().Host(uint8_t(mpFile->maxMPPlayers)) != NetResult::ok)

@@ -84,8 +84,8 @@ NetComm::JoinState NetComm::PollJoin() {
 bool NetComm::CompleteJoin() {
     joinDeadline.reset();
     role = NetworkRole::client;
-    // Published at once: until then the others take the player for a spectator, and his track may load for
-    // long.
+    // The player's record is published at once: until then the others take him for a spectator, and his track
+    // may load for long.
     SetMyPlayerInfo(Admission::DescribeLocalPlayer());
     players->RebuildNodeMaps();
     return TakeOverHostSettings();

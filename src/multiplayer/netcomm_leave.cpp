@@ -28,7 +28,7 @@ void NetComm::LeaveSession() {
     if (IsHosting()) browser->StopPublishing(false);
     net->LeaveSession();
     net->SuspendThread();
-    physicsThread->EndNetworkClock();  // that host's pace is no other session's
+    physicsThread->EndNetworkClock();  // this host's clock counts for no other session
     role = NetworkRole::none;
     game->SetSessionMode(Game::sessionModeAuthority);
     abandoned = false;

@@ -36,7 +36,7 @@ bool NetComm::IsSessionActive() const {
     return state == NetSessionState::joined || state == NetSessionState::hosting;
 }
 
-// Without a session, or once it has been lost, this node counts as the first.
+// Without a session, or once it has been lost, this node counts as number 0, the first.
 int32_t NetComm::GetLocalNodeId() const { return net ? std::max(net->GetLocalNodeId(), 0) : 0; }
 
 // --- what is published ----------------------------------------------------------------------------
@@ -85,7 +85,7 @@ double NetComm::GetLocationSendInterval(int32_t) const {
 }
 
 // --- sessions -------------------------------------------------------------------------------------
-// The host's first message tells the real one.
+// A client begins with practice, and learns the host's real session from the first message.
 int32_t NetComm::GetServerSession() const { return SessionNumber::practice; }
 
 void NetComm::BuildQualifyingOrder() { qualifying->BuildQualifyingOrder(); }

@@ -7,5 +7,5 @@
 struct NetComm::Alert {
     SoundPointer sound;
 
-    void LoadSoundFile();  // for each session: another choice of speakers unloads all sounds
+    void LoadSoundFile();  // called for each track: a change of speakers unloads all sounds
 };

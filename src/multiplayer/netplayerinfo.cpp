@@ -8,7 +8,7 @@ namespace {
 constexpr size_t reservedSize = 4;
 constexpr int readyBit = 1, kindShift = 1, driverChangeBit = 8, adminShift = 4;
 
-// Into the text's old room: the table of players is read anew ten times a second.
+// Reads into the memory that the text has already: the table of players is read anew ten times a second.
 void ReadText(ByteReader& in, std::string& text, size_t longest) {
     std::array<char, NetPlayerInfo::longestName + 1> field;
     in.Read(field.data(), longest + 1);

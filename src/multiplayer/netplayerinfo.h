@@ -17,9 +17,9 @@ struct NetPlayerInfo {
     static constexpr int noSlot = GameEvent::noSlot;
 
     std::string name;
-    int16_t uniqueId = 0;  // with the name it tells a player who comes back
+    int16_t uniqueId = 0;  // with the name it identifies a player who comes back
     uint8_t nationality = 0;
-    bool ready = false;  // the hosting node
+    bool ready = false;  // true for the hosting node alone
     PlayerKind kind = PlayerKind::spectator;
     bool driverChangeRequested = false;
     uint8_t adminLevel = 0;  // 1 administrator, 2 super-administrator; for display, it gives no rights
@@ -40,7 +40,7 @@ struct NetPlayerInfo {
     bool HasSlot() const { return vehicle.slot < VehicleSlot::fieldCount; }
 
     [[nodiscard]] std::string Write() const;
-    // A record of any other size gives false and an empty one. Texts lose their control characters.
+    // Bytes of any other size give false and an empty record. Control characters in texts become "?".
     bool Read(std::span<const uint8_t> bytes);
 };
 

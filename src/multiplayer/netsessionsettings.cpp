@@ -31,16 +31,16 @@ struct Bits {
     }
 };
 
-// In the race length word: with a criterion of 0, a percentage and what it is of stand in place of the
-// limits.
+// The fields of the race length word. With a criterion of 0 it has a percentage, and what that is a share of,
+// in place of the limits.
 constexpr Bits criterionBits{30, 2}, qualifyingLapBits{22, 8}, raceLapBits{11, 11}, raceTimeBits{0, 11};
 constexpr Bits percentageKindBits{19, 3}, percentageBits{0, 19};
 constexpr int32_t percentageKindOffset = 2;
-// In the session word.
+// The fields of the session word.
 constexpr Bits driverSwapBits{30, 1}, startingTimeBits{21, 7}, timeScaleBits{15, 6};
 constexpr Bits practiceBits{10, 5}, qualifyingBits{5, 5}, warmupBits{0, 5};
 constexpr int32_t startingTimeOffset = 3, quarterHour = 15;
-// In the bytes of their names.
+// The fields of `failureByte`, then of `startByte`, then of `aids[2]` and `pitWord`.
 constexpr Bits mustBeStoppedBits{2, 1}, uniqueVehicleBits{3, 1};
 constexpr Bits formationBits{2, 2}, fixedSetupBits{4, 1}, fixedUpgradeBits{5, 1};
 constexpr Bits forcedViewBits{5, 3}, pitSpeedBits{0, 14}, fuelVisibleBits{14, 2};
@@ -90,7 +90,7 @@ void ForPlainRules(Settings& settings, GameModeSettings& rules, Visit visit) {
     visit(settings.aids[2], Bits{3, 2}, rules.crashRecovery);
 }
 
-// What lies behind the texts, in its order.
+// The numbers that follow the texts in the message, in their order.
 template <class Settings, class Visit>
 void ForNumbers(Settings& s, Visit visit) {
     visit(s.raceLengthWord, s.sessionWord, s.aiSlotMask, s.maxPlayers, s.multipliers, s.damageMultiplier,
@@ -116,7 +116,7 @@ std::string GetBareName(std::string_view path) {
 }
 // A season is not named by a file: what follows a dot is no extension.
 std::string GetSeasonName() { return CopyStringN(playerFile->season.current, longestFileName); }
-std::string GetTrackName(const TrackEntry* entry) {  // its path has no extension
+std::string GetTrackName(const TrackEntry* entry) {  // the path of a track has no extension
     return entry ? CopyStringN(GetPathFileName(entry->path), longestFileName) : "";
 }
 int32_t Round(float value) { return int32_t(std::lround(value)); }
@@ -320,13 +320,16 @@ std::optional<std::string> NetSessionSettings::Apply() const {
 
 void NetSessionSettings::ApplyRules() const {
     const bool client = IsNetworkGame() && !netComm->IsHosting();
-    // The copy comes first, or a host would run on other values than the rounded ones of its clients.
+    // The mode's rules are copied before the rounded values replace them. Otherwise a host would run on other
+    // values than its clients.
     playerFile->SetGameMode(multiplayerMode, !client);
     GameModeSettings& rules = playerFile->Current();
     const bool skipsFormationLap = !client && rules.formationLap == fastRollingStart;
     if (client) rules.allowedVehicles.Set(allowedVehicles);
     TakeRules(*this, rules);
-    if (skipsFormationLap) rules.formationLap.SetClamped(fastRollingStart);  // its clients are told when
+    // The settings tell the clients of a rolling start. They hear from the host when the formation lap is
+    // skipped.
+    if (skipsFormationLap) rules.formationLap.SetClamped(fastRollingStart);
     playerFile->mode[multiplayerMode].unsportsmanlikeSensitivity.SetClamped(rules.unsportsmanlikeSensitivity);
     mpFile->received = GetHostChoices(*this);
 }

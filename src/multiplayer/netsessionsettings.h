@@ -26,17 +26,17 @@ struct NetSessionSettings {
     uint32_t raceLengthWord = 0, sessionWord = 0;
     uint32_t aiSlotMask = 0;  // bit 0 for the first AI slot
     uint8_t maxPlayers = 16;
-    uint8_t multipliers = 0x11;  // of fuel and tyres
+    uint8_t multipliers = 0x11;  // of fuel consumption (upper four bits) and tyre wear (lower four)
     uint8_t damageMultiplier = 100;
     uint8_t failureByte = 0x05;
     uint8_t rateCode = EncodeRateCode(modemKbps);  // of the host's connection
     uint8_t flagByte = 0, startByte = 0;
     uint8_t freeSettings = 0;
     uint8_t unsportsmanlikeSensitivity = 0;
-    uint8_t switches = 0;  // of `Switch`
+    uint8_t switches = 0;  // bits of `Switch`
     std::array<uint8_t, 3> aids{};
     uint8_t raceClientWait = 32;                   // s
-    uint8_t reconPitOpen = 0, reconPitClosed = 0;  // 5 s
+    uint8_t reconPitOpen = 0, reconPitClosed = 0;  // in units of 5 s
     uint16_t collisionFadeThreshold = 200;         // ms
     uint16_t pitWord = 0;
 
@@ -63,10 +63,11 @@ struct NetSessionSettings {
     [[nodiscard]] static std::optional<NetSessionSettings> Read(std::span<const uint8_t> bytes);
 
     void SetRaceLength(const RaceLength& length);
-    // All but the name and the AI slots from this node's settings, which then run on the rounded values too.
+    // Takes everything but the name and the AI slots from this node's settings. The node then runs on the
+    // same rounded values as its clients.
     void FillFromLocal();
     // Makes mod, track and rules the current ones. Gives what is not installed here, in words for the user.
     [[nodiscard]] std::optional<std::string> Apply() const;
-    void ApplyRules() const;  // also while a track is loaded
+    void ApplyRules() const;  // may also be called while a track is loaded
     [[nodiscard]] bool NamesCurrentTrack() const;
 };

@@ -30,13 +30,13 @@ class ServerDetailsThread : public tTavik::Thread {
 
 class DetailsFetchers {
   public:
-    bool StartDetailsFetch(const ServerListing& server, bool useLanAddress);  // false: it serves none
+    bool StartDetailsFetch(const ServerListing& server, bool useLanAddress);  // false: the server offers none
     [[nodiscard]] bool IsFetchingDetails(const ServerListing& server) const;
     [[nodiscard]] bool GetFetchedDetails(ServerListing& server) const;
     void StopAllDetailsFetches() { fetchers.clear(); }
 
   private:
-    using Key = std::tuple<uint32_t, uint32_t, uint16_t>;  // its two addresses and its HTTP port
+    using Key = std::tuple<uint32_t, uint32_t, uint16_t>;  // a server's two addresses and its HTTP port
     static Key KeyOf(const ServerListing& server) {
         return {server.wanAddress, server.lanAddress, server.httpPort};
     }

@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr int internetList = 1;  // "Multiplayer Enum Type"
+constexpr int internetList = 1;  // the value of "Multiplayer Enum Type" for servers of the internet
 
 bool HasMod(const ServerListing& server) {
     const FolderRegistry& registry = FolderRegistry::Get();
@@ -51,7 +51,7 @@ int32_t GetTimeLeft() {  // s
     return int32_t(std::clamp<double>(left, 0, INT32_MAX));
 }
 
-// Everybody may read them, so the password is not among them.
+// Everybody may read the details, so the password is not among them.
 void FillDetails(ServerDetails& details, const NetSessionSettings& settings) {
     const GameModeSettings& rules = playerFile->Current();
     details.gameName = programName;
@@ -146,7 +146,7 @@ void ServerBrowserState::Advertise() {
     const auto isMissing = [&] {
         return registry.IsComponentMissingOrEmpty(registry.modName, registry.modVersion);
     };
-    if (isMissing()) registry.ScanComponents();  // it may have been installed since the last time
+    if (isMissing()) registry.ScanComponents();  // the mod may have been installed since the last time
     if (isMissing()) return;
     const bool hasPackage = !FillListing().packageName.empty();
     if (mpFile->httpServerEnabled && !matchmaker.IsHttpServerRunning()) {
@@ -160,19 +160,20 @@ void ServerBrowserState::Advertise() {
                                              uint32_t(mpFile->httpServerMaxFileSize)))
             TRACE(1, "The file server cannot listen on port %d", mpFile->httpServerPort.current);
     }
-    FillListing();  // again, since it names the file server's port only when that runs
+    FillListing();  // again: the file server may run only now, and the listing names its port
     matchmaker.Advertise(true);
 }
 
-// A server may stay on its track for days. The matchmaker, out of reach for a moment, would have lost it for
-// good.
+// Publishes what has changed in this server's entry of the list. Also announces the server again when the
+// matchmaker was out of reach for a moment: a server may stay on its track for days, and would be missing
+// from the list for all that time.
 void ServerBrowserState::RefreshListing() {
     Expect(!physicsThread->IsCurrentThread());
     const FolderRegistry& registry = FolderRegistry::Get();
     if (matchmaker.IsAdvertising())
         FillListing();
     else if (!registry.IsComponentMissingOrEmpty(registry.modName, registry.modVersion))
-        PublishServer();  // it would look for a missing mod on the disk, and the race would stand still
+        PublishServer();  // not for a missing mod: the search for it on the disk would hold up the race
 }
 
 ServerListing ServerBrowserState::FillListing() {
@@ -190,7 +191,7 @@ void ServerBrowserState::FillAdvertisedListing(ServerListing& listing) {
     listing.isClosed = !netComm->IsSessionActive();
     listing.inDevelopment = mpFile->inDevelopment;
     listing.isAnonymous = !mpFile->enforceRealName;
-    // The first free port from the configured one was taken.
+    // The session may have another port than the configured one: the first that was free from there on.
     listing.wanJoinPort = listing.lanJoinPort = netComm->net->GetSessionDesc().endpoint.port;
     listing.wanQueryPort = uint16_t(mpFile->wanQueryPort),
     listing.lanQueryPort = uint16_t(mpFile->lanQueryPort);

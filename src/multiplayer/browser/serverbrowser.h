@@ -17,7 +17,7 @@ class ServerBrowserState {
     DetailsFetchers details;
 
     // --- the list ---
-    void ApplyEndpoint();  // the matchmaker that the settings name
+    void ApplyEndpoint();  // takes the matchmaker's address from the settings
     [[nodiscard]] std::string GetQueryStatusText() const;
     [[nodiscard]] bool IsQueryRunning() const { return matchmaker.IsRetrievingServers(); }
     void WaitForQuery() { matchmaker.StopRetrievingServers(); }
@@ -35,14 +35,14 @@ class ServerBrowserState {
 
     // --- publishing ---
     void PublishServer();
-    void RefreshListing();  // after nodes came or went, or the session changed, and each minute
+    void RefreshListing();  // called after nodes came or went or the session changed, and each minute
     static void FillAdvertisedListing(ServerListing& listing);
     void StopPublishing(bool trackChangeFollows);
     void ShutdownMatchmaking();
 
   private:
     void Advertise();
-    ServerListing FillListing();  // gives a copy
+    ServerListing FillListing();  // brings this host's entry up to date, and gives a copy of it
 
     bool ascending = false;
 };

@@ -14,7 +14,8 @@ namespace {
 
 enum AdminLevel : uint8_t { noAdmin, regularAdmin, superAdministrator };
 
-// His "/batch" sends a line in each step.
+// Tells a player which rights he has. An administrator's node is trusted, since his "/batch" sends a line in
+// each step.
 void SendLevel(int node, AdminLevel level) {
     netComm->net->SetTrusted(node, level != noAdmin);
     netComm->SendEvent(MakeNetEvent(EventCategory::other, OtherEvent::AdminStatus, AdminStatus{level}),
@@ -25,7 +26,8 @@ void Announce(ControlMessage::Administration news, int toNode, const std::string
     netComm->chat->SendControlMessage({ControlMessage::administration, news, name}, toNode, false);
 }
 
-// Takes the same time whatever part of it is right, so that the password cannot be guessed piece by piece.
+// Takes the same time whatever part of the typed password is right, so that nobody can guess it piece by
+// piece.
 bool Matches(std::string_view typed, const std::string& password) {
     size_t differences = typed.size() ^ password.size();
     for (size_t i = 0; i < typed.size() && !password.empty(); ++i)
@@ -61,7 +63,7 @@ void Administrators::AdminLogin(int node, std::string_view rest) {
         TakeRights(node);
         superAdmin = node;
         SendLevel(node, superAdministrator);
-    } else {  // told to anybody, or who mistypes it would wait for an answer
+    } else {  // a player who has mistyped the password waits for an answer
         if (IsRegular(node)) Announce(ControlMessage::noLongerAdmin, noNode, player->info.name);
         TakeRights(node);
         SendLevel(node, noAdmin);

@@ -13,11 +13,12 @@ class Administrators {
     [[nodiscard]] bool IsSuperAdmin(int node) const { return node != noNode && node == superAdmin; }
     [[nodiscard]] static bool IsAnyPasswordSet();
 
-    // Both take what follows the command. A wrong password logs out, and a guesser is soon no longer heard.
+    // AdminLogin and SetAdminPassword take what follows the command. A wrong password logs the player out,
+    // and after some of them he is no longer heard.
     void AdminLogin(int node, std::string_view rest);
     void SetAdminPassword(int node, std::string_view rest);
     void SetAdminPasswordAsServer(std::string_view rest) { SetAdminPassword(superAdmin, rest); }
-    void ForgetNode(int node);  // it has left
+    void ForgetNode(int node);  // called when the node has left
 
   private:
     bool IsRegular(int node) const { return std::ranges::count(admins, node) > 0; }

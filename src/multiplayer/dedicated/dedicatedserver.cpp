@@ -28,7 +28,7 @@ bool DoesAPluginWantToEnd() {
     });
 }
 
-// Vehicles that came and went leave gaps and equal places.
+// Numbers the vehicles on the grid anew when those that came and went have left gaps or equal places.
 void RenumberGrid() {
     std::bitset<VehicleSlot::count> taken;
     for (const VehicleSlot& slot : field::Slots())
@@ -64,7 +64,7 @@ bool DedicatedServer::Run() {
 }
 
 void DedicatedServer::Start() {
-    options->skipOptions = false;  // nobody here is to be put into a car
+    options->skipOptions = false;  // the option sends a player straight to his car, and a server has none
     frontEnd->CreatePages();
     if (mode == interactive) {
         frontEnd->ShowPage(frontEnd->pages->profile);
@@ -146,7 +146,7 @@ bool DedicatedServer::Tick() {
 void DedicatedServer::StartHosting() {
     startTime = GetClock().seconds;
     frontEnd->pages->events.OnServerStarted();
-    netComm->SetSessionPassword(mpFile->joinPassword.current);  // before anybody can knock
+    netComm->SetSessionPassword(mpFile->joinPassword.current);  // before anybody can join
     const std::string& name = mpFile->defaultGameName;
     if (!netComm->Host(true, name.empty() ? "My Server" : name)) return Fail(netComm->failureText.c_str());
     ApplyEventOptions();
@@ -162,7 +162,7 @@ void DedicatedServer::ApplyEventOptions() {
     pages.options.Apply();
     playerFile->SetGameMode(multiplayerMode);
     config.MaxClients = pages.events.GetPlayerLimit();
-    mpFile->maxMPPlayers.SetClamped(config.MaxClients + 1);  // and the server's own node
+    mpFile->maxMPPlayers.SetClamped(config.MaxClients + 1);  // one more for the server's own node
 
     if (const std::string& name = mpFile->defaultGameName; !name.empty())
         settings->serverName = CopyStringN(name, longestGameName);
@@ -191,7 +191,7 @@ void DedicatedServer::AdvanceAndRestart(bool straightToRace) {
     } else if (game->IsSessionSkipped()) {
         state = loadingEvent;  // the weekend has nothing more to offer
     } else {
-        netComm->changes->ChangeSession(game->GetSession());  // it begins anew, and the clients are told
+        netComm->changes->ChangeSession(game->GetSession());  // the session begins anew, and clients are told
     }
 }
 

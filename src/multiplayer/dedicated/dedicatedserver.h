@@ -42,7 +42,7 @@ class DedicatedServer {
     // --- life ---
     void SetMode(int newMode);
     [[nodiscard]] bool Run();  // to the server's end; false when a failure has ended it
-    // What Run is made of.
+    // The parts of `Run`.
     void Start();
     [[nodiscard]] bool Tick();  // false when the server has ended
     void RequestExit();
@@ -50,7 +50,7 @@ class DedicatedServer {
     bool HasStarted() const { return state != notStarted; }
     void ReadConfig();
     [[nodiscard]] bool IsAdministrator(int node) const { return admins.IsAdmin(node); }
-    void ForgetNode(int node);  // it has left, and its rights with it
+    void ForgetNode(int node);  // called when the node has left: its rights end
 
     // --- time ---
     struct Clock {
@@ -95,7 +95,7 @@ class DedicatedServer {
     std::atomic<double> clockOrigin{0};  // s of the performance clock
     std::atomic<int64_t> tickCount{0};
     int64_t lastVoteTick = 0;
-    double startTime = 0;  // s of the clock
+    double startTime = 0;  // s on `GetClock` at which hosting began
 };
 
 inline DedicatedServer* dedicatedServer = nullptr;

@@ -63,8 +63,9 @@ void DedicatedServer::Execute(const DedicatedCommand& command) {
     using enum DedicatedCommand::Type;
     if (command.type == loadTrack) return HasStarted() ? ApplyEventOptions() : void(state = starting);
     if (!eventLoaded) return;
-    // What follows a new event in a batch file is about its sessions, and its AI opponents. Another new event
-    // takes its place: the call was made twice, or somebody has changed his mind.
+    // In a batch file, commands about sessions and AI opponents that follow a new event are meant for that
+    // event, so they wait until it is loaded. Another new event replaces it: the call was made twice, or
+    // somebody has changed his mind.
     if (state == loadingEvent && command.type <= addFiveAI && command.type != nextEvent)
         return PostCommand(command);
     VehicleSlot* slot = field::Find(command.argument);
@@ -155,7 +156,8 @@ bool DedicatedServer::HandleChatCommand(std::string_view text, std::string_view 
         return false;
     AddResultsStreamEntry("Vote", {}, FormatChatLine(text, sender));
     act();
-    // At once: an administrator's next call takes the vote's place, and a new session ends it.
+    // A vote that has passed is carried out at once: an administrator's next call would replace it, and a new
+    // session would end it.
     if (const auto passed = votes.TakePassed()) PostCommand(*passed);
     return true;
 }

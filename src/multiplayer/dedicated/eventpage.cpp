@@ -14,7 +14,7 @@
 namespace {
 
 constexpr int captionWidth = 130;
-constexpr int firstConnectionType = 1, customConnectionType = 6;  // of "Net Connection Type" in the list
+constexpr int firstConnectionType = 1, customConnectionType = 6;  // values of "Net Connection Type"
 
 int GetMaxOpponents() {  // of the season, else of the mod
     constexpr std::string_view key = "Max Opponents";

@@ -43,7 +43,7 @@ class ServerFrontEnd {
     void InitPagesOfMod();
 
     void ShowPage(ServerPage& page, bool minimised = false);  // in place of the one that was shown
-    void GoOnTo(ServerPage& page);                            // filled anew
+    void GoOnTo(ServerPage& page);                            // fills the page anew before it shows it
     void LoadTrack();
     void AskToExit();
     void Warn(std::string_view text);
@@ -52,7 +52,7 @@ class ServerFrontEnd {
     void Refresh(bool force);  // status, buttons and windows, each at its own pace unless forced
 
   private:
-    [[nodiscard]] std::vector<ServerPage*> ListPages();  // by the numbers of their windows
+    [[nodiscard]] std::vector<ServerPage*> ListPages();  // in the order of their windows' numbers
     void UpdateWindows();
 
     DedicatedServer& server;

@@ -19,13 +19,13 @@ std::string Count(int number, const char* unit) {
 
 bool IsLengthAPercentage() { return Rules().raceFinishCriteria <= RaceFinish::shareOfBoth; }
 
-// Whatever is typed, it stays within what sums can take.
+// The number in the text, kept small enough that sums with it cannot overflow.
 int ReadNumber(const std::string& text) {
     constexpr int64_t largest = 1000000;
     return int(std::clamp<int64_t>(std::strtoll(text.c_str(), nullptr, 10), -largest, largest));
 }
 
-// Of "h:m:s", "h:m" or "m".
+// The minutes in a text such as "h:m:s", "h:m" or "m".
 int ReadMinutes(const std::string& text) {
     std::vector<int> parts;
     std::istringstream stream(text);
@@ -115,7 +115,8 @@ void OptionsPage::AddRace() {
 }
 
 void OptionsPage::AddTimeAndWeather() {
-    static constexpr int specialTimes = 3, step = 30, noon = 12 * 60;  // minutes
+    // The choice begins with three special times. Then it has a time for every 30 minutes of the day.
+    static constexpr int specialTimes = 3, step = 30, noon = 12 * 60;
     Control& start = AddChoice("Race Start Time", {"Random", "Random Daytime", "Track Default"});
     for (int time = 0; time < 2 * noon; time += step)
         start.items.push_back(FormatText("%d:%02d %s", (time / 60 + 11) % 12 + 1, time % 60,
@@ -198,7 +199,8 @@ void OptionsPage::AddOpponents() {
 
 // --- practice, qualifying and warm-up -------------------------------------------------------------
 
-// After the item for no session come the lengths that the session settings can carry.
+// Adds the choice of a session's length: no session, the track's own length, and all lengths that the session
+// settings can carry.
 void OptionsPage::AddSessionLength(std::string_view caption, PFLong& minutes, std::function<bool()> isOn,
                                    std::function<void(bool)> switchTo) {
     constexpr int lastCode = 31;
@@ -267,7 +269,7 @@ void OptionsPage::SetRaceTime() {
 void OptionsPage::RefreshRaceLengthFields() {
     const int32_t finish = Rules().raceFinishCriteria, minutes = Rules().raceTime;
     const auto show = [&](Control& field, bool counts, const std::string& length) {
-        field.enabled = counts;  // or passing through it would store its "N/A"
+        field.enabled = counts;  // or leaving the field would store its "N/A"
         field.text = !counts                 ? TranslateText("N/A")
                      : IsLengthAPercentage() ? FormatText("%d%%", racePercentage)
                                              : length;

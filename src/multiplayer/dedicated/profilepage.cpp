@@ -60,7 +60,7 @@ void ProfilePage::Init() {
     }
 }
 
-// What cannot be loaded says so in the log, and leaves the current one.
+// A profile or mod that cannot be loaded is reported in the log, and the current one stays.
 void ProfilePage::LoadChoices() const {
     if (size_t(profiles->value) < profileFiles.size())
         (void)playerFile->LoadFile(profileFiles[size_t(profiles->value)]);

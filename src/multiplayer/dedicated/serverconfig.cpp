@@ -117,7 +117,7 @@ void ServerConfig::WriteConfig() {
             "// Available track list depends on the track filter in the KVN file.\n"
             "// See comments for chat command to load a specific track directly.\n"
             "[TRACKS]");
-        for (const std::string& track : rotation)  // in the letters of text editors, for names with accents
+        for (const std::string& track : rotation)  // in UTF-8, as text editors have it, for accented names
             file.Puts("\n" + platform::Utf8Text(track) + " //callvote event " +
                       platform::Utf8Text(GetEventLabel(track)));
         file.Puts("\n");

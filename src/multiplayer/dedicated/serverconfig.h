@@ -26,11 +26,11 @@ class ServerConfig {
 
     std::vector<std::string> rotation;
     size_t next = 0;
-    std::string damagedFile;  // is set aside before it is written anew
+    std::string damagedFile;  // a faulty file, which is set aside before it is written anew
 };
 
-[[nodiscard]] std::vector<std::string> ListModTracks();  // those that pass its "Track Filter"
-[[nodiscard]] std::string GetTrackText(std::string_view key, std::string_view track = {});  // as it is shown
+[[nodiscard]] std::vector<std::string> ListModTracks();  // tracks that pass the mod's "Track Filter"
+[[nodiscard]] std::string GetTrackText(std::string_view key, std::string_view track = {});  // "" for none
 // What lists and votes call the track: by its event, and where that tells too little also by its own name.
 [[nodiscard]] std::string GetEventLabel(std::string_view track);
 [[nodiscard]] const TrackEntry* FindTrackByEventLabel(std::string_view label);  // none for an unknown one

@@ -52,7 +52,8 @@ void ServerPage::Handle(const DialogEvent& event) {
 }
 
 int ServerPage::FindControl(std::string_view name) const {
-    for (int i = int(behaviours.size()) - 1; i >= 0; --i)  // a field comes after its caption
+    // Searches from the end, since a field comes after its caption, which has the same name.
+    for (int i = int(behaviours.size()) - 1; i >= 0; --i)
         if (behaviours[size_t(i)].name == name) return i;
     return -1;
 }

@@ -31,7 +31,7 @@ class ServerPage {
     Control& Add(Control::Kind kind, std::string_view name, Control::Place place);
     Control& AddText(std::string_view name, Control::Place place);  // a label that begins empty
     Control& AddButton(std::string_view text, Control::Place place, Action action, bool isDefault = false);
-    // With its caption in the first pixels of the place, or above it.
+    // Adds a control with its caption: in the first pixels of the place, or above a list.
     Control& AddField(Control::Kind kind, std::string_view caption, Control::Place place, int captionWidth);
     Control& AddList(Control::Kind kind, std::string_view caption, Control::Place place);
     void On(platform::DialogEvent::Kind kind, const Control& control, Action action);
@@ -41,14 +41,14 @@ class ServerPage {
 
     // `Init` shows a bound control's setting; a change stores it, and shows what the setting made of it.
     void Bind(Control& control, std::function<int()> get, std::function<void(int)> set);
-    void Bind(Control& control, PFLong& setting, int offset = 0);  // the control's value is that much larger
+    void Bind(Control& control, PFLong& setting, int offset = 0);  // shows the setting plus the offset
     void Bind(Control& control, PFBool& setting);
     void Bind(Control& control, PFString& setting, int longest);
     void StoreSettings() const;  // of all bound controls
 
     static void SetItems(Control& control, std::initializer_list<std::string_view> texts);  // translates them
     [[nodiscard]] static const std::string* GetSingleSelection(const Control& list);
-    // The selected items to the end of the other list, while `admits` lets them. False when it did not.
+    // Moves the selected items to the end of the other list, until `admits` refuses one. False when it did.
     static bool MoveListItems(Control& from, Control& to,
                               const std::function<bool(const std::string&)>& admits = {});
     static void SortListItems(Control& list);

@@ -43,7 +43,7 @@ bool MayCompleteHotlap() {
     return mpFile->allowHotlapCompletion >> bit & 1;
 }
 
-// s past the session's end, for a lap that was begun before it.
+// How many seconds a lap that was begun before the session's end may go on after it.
 float GetExtraTime() {
     float best = 1e18f;
     bool onHotlap = false;

@@ -6,7 +6,7 @@
 
 class DedicatedServer;
 
-// Which profile and which mod.
+// The choice of the profile and the mod.
 class ProfilePage : public ServerPage {
   public:
     explicit ProfilePage(DedicatedServer& server);
@@ -71,7 +71,7 @@ class EventPage : public ServerPage {
     DedicatedServer& server;
     EventList available, selected;
     Slider upload, download, players;
-    std::vector<Control*> eventButtons;  // that need one selected event
+    std::vector<Control*> eventButtons;  // enabled while one event alone is selected
     Control *optionsButton, *exitButton;
 };
 
@@ -102,7 +102,7 @@ class OptionsPage : public ServerPage {
     void SetRacePercentage(const Control& field);
     void RefreshRaceLengthFields();
 
-    Control::Place next;  // of the next option
+    Control::Place next;  // the place of the next option
     Control *raceLaps, *raceTime, *minimumAI, *maximumAI;
     int racePercentage = 0;
 };

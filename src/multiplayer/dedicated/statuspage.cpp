@@ -48,7 +48,7 @@ std::string DescribeProgress() {
     return time.empty() ? laps : FormatText("%s (%s)", laps.c_str(), time.c_str());
 }
 
-// His vehicle stays in the list of a race, but there is nobody to remove.
+// Whether the vehicle's driver has left a race. The vehicle stays in the list, but there is nobody to remove.
 bool HasLeft(const VehicleSlot& slot) { return netComm->vehicles->IsStored(slot.index); }
 
 std::string DescribeVehicle(const VehicleSlot& slot) {
@@ -108,7 +108,7 @@ void StatusPage::AddVehicles() {
     addAI = &AddCommand("Add AI", {576, 316, 76, buttonHeight}, DedicatedCommand::addAI);
 }
 
-// It stays disabled until its command has been carried out.
+// Adds the button of a command. Once pressed, it stays disabled until the command has been carried out.
 StatusPage::Control& StatusPage::AddCommand(std::string_view text, Control::Place place,
                                             DedicatedCommand::Type type) {
     Control& button = Add(Control::button, text, place);

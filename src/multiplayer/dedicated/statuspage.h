@@ -15,8 +15,8 @@ class StatusPage : public ServerPage {
     explicit StatusPage(DedicatedServer& owner);
 
     void CountFrame() { ++frames; }
-    void RestartSampling();  // after an event has been loaded
-    void RefreshStatus();    // of a running server about twice a second
+    void RestartSampling();  // called after an event has been loaded
+    void RefreshStatus();    // shows how a running server is doing, about twice a second
     void RefreshButtons();
     void AddChatLine(std::string_view text);
 

@@ -20,7 +20,7 @@ namespace {
 using Message = ControlMessage;
 using enum VoteIssue;
 
-// "Admin Functionality" and "Allow Any Event".
+// The values of the settings "Admin Functionality" (`AdminRule`) and "Allow Any Event" (`EventRule`).
 enum AdminRule { othersNeverCall, notWhileAdminPresent, adminVoteWins, adminCallWins };
 enum EventRule { noEvent, eventOfRotation, anyEvent };
 
@@ -58,7 +58,7 @@ void Send(const Message& message, int node = noNode) {
 
 void SayThatItHasFailed() { netComm->chat->Say(TranslateText("The vote has failed")); }
 
-// Who is still choosing his car or loading the track hears nothing of a vote.
+// Counts the drivers who can hear of a vote, without those who still choose a car or load the track.
 int CountVoters() {
     return int(std::ranges::count_if(netComm->players->GetEntries(), [](const NetPlayer& player) {
         return player.info.IsDriver() &&
@@ -66,8 +66,9 @@ int CountVoters() {
     }));
 }
 
-// None when there are several of that name. The vehicle of one who has left the race may still stand in its
-// garage when he is back in another. Clients have the names of AI drivers cut to the longest that travels.
+// The only driver of that name; none when there are several. A stored vehicle does not count: its driver has
+// left the race, and may be back in another vehicle. Clients have the names of AI drivers cut to the longest
+// that travels.
 const VehicleSlot* FindOnlyDriver(std::string_view name) {
     const auto cut = [](std::string_view text) { return text.substr(0, NetPlayerInfo::longestName); };
     auto named = field::Slots() | std::views::filter([&](const VehicleSlot& slot) {
@@ -107,7 +108,7 @@ void DedicatedVoteState::CallVote(VoteIssue called, int node, std::string_view r
           subject});
 }
 
-// Why one who is no administrator may not call it now.
+// Why a player who is no administrator may not call this vote now; none when he may.
 std::optional<Message> DedicatedVoteState::CheckCaller(VoteIssue called, int node) const {
     if (Administrators::IsAnyPasswordSet()) {
         if (mpFile->adminFunctionality == othersNeverCall)
@@ -143,7 +144,8 @@ std::optional<Message> DedicatedVoteState::CheckIssue(VoteIssue called, bool adm
     return {};
 }
 
-// Empty for an issue that needs none.
+// What the vote is about: an event or a driver. Empty for an issue that needs neither, none when it is not
+// found.
 std::optional<std::string> DedicatedVoteState::FindSubject(VoteIssue called, std::string_view text,
                                                            bool admin) const {
     if (called == loadCircuit) return FindEvent(text, admin);
@@ -155,7 +157,7 @@ std::optional<std::string> DedicatedVoteState::FindEvent(std::string_view reques
     const int rule = admin ? anyEvent : mpFile->allowAnyEvent.current;
     if (rule == noEvent) return {};
     std::optional<std::string> found;
-    size_t longest = 2;  // more than these must agree
+    size_t longest = 2;  // more characters than these must agree
     for (int i = 0; const TrackEntry* track = GetTrackEntry(i); ++i) {
         const auto isThisOne = [&](const std::string& name) { return TextEqualNoCase(name, track->name); };
         if (track == GetCurrentTrackEntry()) continue;

@@ -15,9 +15,9 @@ class DedicatedVoteState {
     DedicatedVoteState(const Administrators& administrators, const ServerConfig& serverConfig)
         : admins(administrators), config(serverConfig) {}
 
-    void Reset();  // a new event
+    void Reset();  // called when a new event has been loaded
     void ClearVote() { issue = VoteIssue::none; }
-    void CallVote(VoteIssue called, int node, std::string_view rest = {});  // what follows the command
+    void CallVote(VoteIssue called, int node, std::string_view rest = {});  // `rest` follows the command
     void CastVote(int node, bool yes, bool silent = false);
     void ForgetNode(int node);
     void Tick(float elapsed);                                    // lets that many seconds pass

@@ -38,7 +38,7 @@ void HandleClientKick(Event event) {
 void HandleDisableDrive(Event) {
     netComm->drivingDisabled = true;
     game->RunOnMainThread([] {
-        // Without menus there is nowhere else to wait.
+        // A player without menus stays where he is: there is nowhere else to wait.
         if (!options->monitorMode && !options->skipOptions)
             options->RealtimeExitRequest = RealtimeExit::leaveNow;
     });

@@ -3,5 +3,6 @@
 
 struct GameEvent;
 
-// False when the event is none of them. Its sender and length have been checked.
+// Handles a message of the network session itself; false when the event is no such message. Its sender and
+// length have been checked.
 bool HandleSessionMessage(const GameEvent& event);

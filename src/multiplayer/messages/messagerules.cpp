@@ -20,11 +20,11 @@ using C = ControlMessage;
 constexpr auto location = EventCategory::location, vfx = EventCategory::vfx, misc = EventCategory::misc,
                sys = EventCategory::system, other = EventCategory::other;
 constexpr int any = GameEvent::longestPayload;
-// Clients follow a change of session some seconds late. A lap or a flag of the one must not count in the
+// Clients follow a change of session some seconds late. A lap or a flag of one session must not count in the
 // other.
 constexpr auto now = MessageRule::ofThisSession;
 
-// Of an event that carries a type of its own.
+// The rule of an event whose payload is a type of its own.
 template <class Payload>
 constexpr MessageRule Carrying(EventCategory category, int type, Standing sender,
                                MessageRule::Sessions sessions = MessageRule::ofAnySession) {
@@ -128,10 +128,10 @@ const MessageRule* FindMessageRule(const GameEvent& event) {
 
 double GetMessageCost(std::span<const uint8_t> message) {
     // A car's location is sent up to 400 times a second. A pile-up with all parts coming off brings some 40
-    // events at once, a race one in two seconds. Of chat there may be a line a second, and who says that he
-    // is ready, which the host answers at length, repeats it after three.
+    // events at once, a race one in two seconds. There may be a line of chat a second. A client that says it
+    // is ready, which the host answers at length, says so again after three seconds.
     constexpr double perLocation = 1.0 / 4000, perLine = 1.0 / 10, perReady = 1.0 / 3, perPart = 1.0 / 50;
-    constexpr size_t partSize = 50;  // bytes: what is passed on takes the room of the others' locations
+    constexpr size_t partSize = 50;  // bytes; a long event takes more room from the others' locations
     const double perEvent = perPart * double(1 + message.size() / partSize);
     GameEvent event;
     ByteReader in(message);

@@ -9,7 +9,9 @@
 enum class Standing { anybody, driver, administrator, host };
 
 struct MessageRule {
-    enum Sessions { ofAnySession, ofThisSession };  // also when it is sent reliably
+    // Whether a reliable message counts only in the session that it was sent in. An unreliable one always
+    // does.
+    enum Sessions { ofAnySession, ofThisSession };
 
     EventCategory category;
     int firstType, lastType;
@@ -19,7 +21,7 @@ struct MessageRule {
 };
 
 [[nodiscard]] std::span<const MessageRule> GetMessageRules();
-// What a message takes from its sender's allowance on a host, in s. Of each kind ten times as many are free
-// as the busiest lawful player sends.
+// What a message takes from its sender's allowance on a host, in s. A player can send ten times as many
+// messages of each kind as the busiest lawful one does.
 [[nodiscard]] double GetMessageCost(std::span<const uint8_t> message);
 [[nodiscard]] const MessageRule* FindMessageRule(const GameEvent& event);  // none for what never travels

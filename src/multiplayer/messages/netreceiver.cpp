@@ -24,8 +24,8 @@
 
 namespace {
 
-// Events in step A's queue: beyond the first number only reliable ones join it, beyond the second the rest
-// waits in the network layer.
+// Events in the queue of `Game::StepA`: beyond the first number only reliable ones join it, beyond the second
+// the rest waits in the network layer.
 constexpr int crowdedQueue = 256, fullQueue = 448;
 constexpr int mostPerStep = 1024;
 
@@ -49,7 +49,7 @@ void NoteLocation(GameEvent& event) {
         return;
     }
     VehicleSlot& slot = dynMan->slots[event.slot];
-    // Told once for a run of events, not for each of them.
+    // Logged once for a run of events, not for each of them.
     if (!slot.IsInUse() && std::fabs(event.time - slot.receivedTime) > 1)
         TRACE(
             2,
@@ -70,7 +70,7 @@ void NetReceiver::ReceiveMessages() {
     const bool hosting = netComm->IsHosting();
     if (hosting) netComm->throttle->PreparePass();
     std::array<uint8_t, WireMessage::longest> buffer;
-    // What comes after a change of session or track is for the new one, and waits for it.
+    // What comes after a change of session or track is for the new one, and waits until that has begun.
     const SessionChanges& changes = *netComm->changes;
     const auto isLeaving = [&] {
         return changes.IsRestartPending() || (!hosting && changes.newEventFollows);
@@ -124,12 +124,13 @@ bool NetReceiver::Receive(std::span<const uint8_t> message, int node) {
     return taken;
 }
 
-// A host knows whose vehicle an event is about from who has sent it; a client the other way round.
+// A host knows from an event's sender which vehicle it is about. A client knows from the vehicle who the
+// sender is.
 bool NetReceiver::Attribute(GameEvent& event, const MessageRule& rule) {
     PlayerTable& players = *netComm->players;
     if (!netComm->IsHosting()) {
         // The host repacks the locations of many cars. Their age still measures the way from the drivers, so
-        // they are booked to those.
+        // the drivers count as their senders.
         const bool isOwners = rule.sender != Standing::host || event.category == EventCategory::location;
         if (const int owner = players.GetSlotOwner(event.slot); owner != noNode && isOwners)
             event.sender = owner;

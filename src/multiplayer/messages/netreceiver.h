@@ -1,5 +1,5 @@
-// Takes in what the other nodes have sent, in step A: checks each message, handles the session's own, and
-// queues the rest for the game. A host passes what it has queued on to its other clients.
+// Takes in what the other nodes have sent, in `Game::StepA`: checks each message, handles the session's own,
+// and queues the rest for the game. A host passes what it has queued on to its other clients.
 #pragma once
 
 #include <atomic>
@@ -12,9 +12,9 @@ struct MessageRule;
 class NetReceiver {
   public:
     void ReceiveMessages();
-    // One of them. False when it is refused or dropped.
+    // Takes in one message. False when it is refused or dropped.
     bool Receive(std::span<const uint8_t> message, int node);
-    // Before a client loads its first track. What has come while the player was in the menus is about
+    // Called before a client loads its first track. What has come while the player was in the menus is about
     // sessions and tracks that he was not in: only the chat is still of interest. Main thread.
     static void SkipToPresent();
 

@@ -40,7 +40,7 @@ void NetSender::SendQueuedEvent(const GameEvent& event, SendKind kind, int node)
 
 // --- each step ------------------------------------------------------------------------------------
 void NetSender::SendPass() {
-    // What is posted on the way to another session or track belongs to neither.
+    // Events that are posted on the way to another session or track belong to neither, and are not sent.
     const SessionChanges& changes = *netComm->changes;
     if (!changes.IsRestartPending() && !changes.IsTrackChangePending() && !changes.newEventFollows) {
         const bool hosting = netComm->IsHosting();
@@ -53,7 +53,7 @@ void NetSender::SendPass() {
         }
         if (hosting) ServeClients();
     }
-    SendDueEvents(game->IsPaused());  // while the clock stands, nothing would ever be due
+    SendDueEvents(game->IsPaused());  // while the clock stands, nothing would become due: all is sent
     netComm->net->FlushAppMessages();
 }
 
@@ -76,7 +76,7 @@ void NetSender::ServeClients() {
         int followed = view.followedSlot;
         if (followed >= VehicleSlot::count || !dynMan->slots[size_t(followed)].IsInUse())
             followed = info.HasSlot() ? info.vehicle.slot : 0;
-        // A passenger has to be told where the vehicle is that he sits in.
+        // A passenger counts as having no slot: he has to be told where the vehicle is that he sits in.
         const int ownSlot = info.IsDriver() && info.HasSlot() ? info.vehicle.slot : -1;
         netComm->throttle->SendLowPriority(node, ownSlot, followed, view.camera);
     }

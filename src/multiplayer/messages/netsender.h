@@ -17,15 +17,15 @@ struct SimulatedInternet {
 
     bool operator==(const SimulatedInternet&) const = default;
     bool HoldsMessages() const { return minimumDelay != 0 || maximumDelay != 0 || loss != 0; }
-    [[nodiscard]] GameEvent MakeEvent() const;  // by which a node takes it over
+    [[nodiscard]] GameEvent MakeEvent() const;  // tells the other nodes these conditions
     static SimulatedInternet Read(const GameEvent& event);
 };
 
 class NetSender {
   public:
-    void Reset();                                                     // the session has been left
+    void Reset();                                                     // called when the session has been left
     void SendEvent(const GameEvent& event, SendKind kind, int node);  // any thread
-    void SendPass();                                                  // step B
+    void SendPass();                                                  // called from `NetComm::StepSend`
 
     [[nodiscard]] SimulatedInternet GetSimulatedInternet() const;
     void SetSimulatedInternet(const GameEvent& event);
@@ -51,7 +51,7 @@ class NetSender {
 
     std::atomic<uint32_t> bytesSent{0};
     std::atomic<bool> imitating{false};
-    mutable std::mutex lock;  // of the imitation
+    mutable std::mutex lock;  // guards the imitation
     SimulatedInternet simulated;
     std::list<Delayed> delayed;  // the earliest first
 };

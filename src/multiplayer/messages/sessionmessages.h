@@ -1,5 +1,5 @@
-// What the messages carry by which a node enters a session, follows it and leaves it. Each type has the name
-// of its event, and alone knows its bytes.
+// The payloads of the messages by which a node enters a session, follows it and leaves it. Each type has the
+// name of its event, and alone knows its bytes.
 #pragma once
 
 #include "foundation/boundedlist.h"
@@ -21,10 +21,10 @@ struct PlayerReady {
 struct PlayerVerify {
     static constexpr int mostWords = 52, slotShift = 25;
     static constexpr int length = 4, longest = length + 4 * mostWords;
-    bool first = false;              // of the messages that answer; the others only go on with the vehicles
-    std::array<uint8_t, 2> seeds{};  // for the sums of the files
+    bool first = false;  // the first message of an answer; the others only go on with the vehicles
+    std::array<uint8_t, 2> seeds{};  // for the checksums of the files
     uint8_t slot = GameEvent::noSlot;
-    BoundedList<uint32_t, mostWords> vehicles{};  // each slot above its `PackLapWord`
+    BoundedList<uint32_t, mostWords> vehicles{};  // each slot's number above the bits of its `PackLapWord`
 
     int GetLength() const { return length + 4 * int(vehicles.size()); }
     void Write(GameEvent& event) const {
@@ -65,7 +65,7 @@ struct RideAlong {
 
 struct DriverChangeNotify {
     static constexpr int length = 5;
-    uint8_t node = 0;  // that takes over; `DriverChange` begins with it too
+    uint8_t node = 0;  // the node that takes over; `DriverChange` begins with it too
     float time = 0;    // s of the session
 
     void Write(GameEvent& event) const { event.Put(0, node), event.Put(1, time); }

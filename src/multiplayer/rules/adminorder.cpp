@@ -51,7 +51,8 @@ const Syntax* FindSyntax(std::string_view line) {
 
 // --- drivers --------------------------------------------------------------------------------------
 
-// Who has left a race and come back has two vehicles, one of them stored: the one that he drives is meant.
+// A driver who has left a race and come back has two vehicles, one of them stored. The order is about the one
+// that he drives.
 struct NamedDriver {
     VehicleSlot* slot = nullptr;
     DepartedDriver* departed = nullptr;
@@ -80,7 +81,7 @@ void RemovePenalties(VehicleScoring& scoring, int32_t which) {
             scoring.RequestServePenalty(kind, true);
 }
 
-// The green flag comes as soon as the field has been gathered.
+// Shortens a caution: the green flag comes as soon as the field has been gathered.
 void ClearYellow() {
     constexpr int32_t fewestLaps = 2;
     Caution& caution = steward->caution;

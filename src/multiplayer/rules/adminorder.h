@@ -8,21 +8,22 @@
 #include <string>
 #include <string_view>
 
-// " 5 Ann Smith"
+// The number and the name that follow a command, as in " 5 Ann Smith".
 struct SlotArgument {
     int32_t number = 0;
     std::optional<std::string_view> name;
     int slot = -1;  // of the driver who has that name, else whose name agrees longest with it
 };
-// None unless the text is one character and a number; a name counts after a blank.
+// Reads the arguments of a command. None unless the text is one character and a number; a name may follow
+// after a blank.
 [[nodiscard]] std::optional<SlotArgument> ParseSlotArgument(std::string_view arguments, size_t minimumMatch);
 
-// What follows a command and the one character that parts them.
+// The arguments of a command, without the one character that parts them from it.
 [[nodiscard]] inline std::string_view SkipSeparator(std::string_view rest) {
     return rest.substr(!rest.empty());
 }
 [[nodiscard]] size_t CountAgreeingCharacters(std::string_view a,
-                                             std::string_view b);  // from the start, any case
+                                             std::string_view b);  // at their beginnings, in any letter case
 
 // Takes the digits off the text; none without any, or for more than a number holds.
 [[nodiscard]] std::optional<int32_t> TakeDigits(std::string_view& text);

@@ -44,7 +44,7 @@ void NetComm::ApplyLapAdjustment(const GameEvent& event) {
     const LapAdjustment sent = LapAdjustment::Read(event);
     VehicleSlot* slot = field::Find(sent.slot);
     if (!slot) return;
-    // A replay counts no laps, and only tells of the order.
+    // A loaded replay has its laps from the recording, so there the adjustment is only announced.
     int32_t change = sent.change;
     if (!replayMan->replayLoaded) change = AdjustLaps(*slot->scoring, change);
     NetChat::ShowMessage(FormatText("%s%d %s %s", change > 0 ? "+" : "", change,

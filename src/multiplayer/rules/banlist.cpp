@@ -44,7 +44,7 @@ int CountEqualGroups(std::string_view a, std::string_view b) {
 
 bool BanEntry::Recognises(const BanEntry& player) const {
     constexpr int enough = 4;
-    const bool idIsKnown = uniqueId != 0 && uniqueId != -1;  // these are nobody's own
+    const bool idIsKnown = uniqueId != 0 && uniqueId != -1;  // 0 and -1 are nobody's own
     return CountEqualGroups(address, player.address) + 2 * (!name.empty() && name == player.name) +
                2 * (idIsKnown && uniqueId == player.uniqueId) >=
            enough;
@@ -77,7 +77,7 @@ bool BanList::LoadBans() {
 
 void BanList::SaveBans() {
     if (unsaved.empty()) return;
-    const bool isComplete = LoadBans();  // it may have been edited meanwhile
+    const bool isComplete = LoadBans();  // the file may have been edited meanwhile
     for (const BanEntry& entry : unsaved)
         if (std::ranges::find(entries, entry) == entries.end()) entries.push_back(entry);
     std::string text;
@@ -98,7 +98,8 @@ void BanList::AddBan(const BanEntry& player) {
 }
 
 bool BanList::TurnAway(int node, std::string_view name, int16_t uniqueId) {
-    // He may have banned somebody behind the same router, and would be out himself with the next session.
+    // An administrator stays. He may have banned somebody behind the same router, and would be out himself
+    // with the next session.
     if (dedicatedServer->IsAdministrator(node)) return false;
     const BanEntry player = Describe(node, name, uniqueId);
     if (std::ranges::none_of(entries, [&](const BanEntry& entry) { return entry.Recognises(player); }))

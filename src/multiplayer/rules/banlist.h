@@ -12,7 +12,8 @@ struct BanEntry {
     std::string name;
 
     bool operator==(const BanEntry&) const = default;
-    // By enough of address, name and id that a change of one does not help him.
+    // Whether the player is the banned one. Address, name and id need not all agree, so that changing one of
+    // them does not help him.
     [[nodiscard]] bool Recognises(const BanEntry& player) const;
 };
 
@@ -21,8 +22,8 @@ class BanList {
     bool LoadBans();  // also tells the network layer; false when there is a file that cannot be read
     void SaveBans();  // when there are new ones
     void AddBan(const BanEntry& player);
-    // Of a node that says it is ready. True when it is banned: the list has learnt what is new about it, and
-    // the node has been booted.
+    // Called for a node that says it is ready. True when it is banned: the list has learnt what is new about
+    // it, and the node has been booted.
     [[nodiscard]] bool TurnAway(int node, std::string_view name, int16_t uniqueId);
     void BanSlot(int slot);
 
@@ -30,5 +31,5 @@ class BanList {
 
   private:
     std::vector<BanEntry> entries, unsaved;
-    std::vector<std::string> otherLines;  // that are no bans: they go back into the file as they were
+    std::vector<std::string> otherLines;  // lines that are no bans: they go back into the file as they were
 };

@@ -17,7 +17,7 @@
 
 namespace {
 
-// What others have written goes into logs and files.
+// The text as one line without control characters, since what others have written goes into logs and files.
 std::string MakePrintable(std::string_view text) {
     std::string line = CopyStringN(text, NetChat::longestLine);
     std::ranges::replace_if(
@@ -69,7 +69,7 @@ void NetChat::SendLine(std::string_view line, int node) {
 
 void NetChat::BroadcastChat(std::string_view text, std::string_view sender) {
     Expect(HoldsSteps());
-    text = TrimBlanks(text);  // or a password after " /admin" would be chat
+    text = TrimBlanks(text);  // or a password after " /admin" would be sent as chat
     if (!ExecuteChatCommand(text)) Say(text, sender);
 }
 

@@ -22,7 +22,8 @@ class NetChat {
     void HandleChat(const GameEvent& event);
     static void ShowMessage(std::string_view text);  // on this node; any thread
 
-    // To a node, or with -1 to all. With `showLocally` this node shows it too, else it notes it as sent.
+    // Sends to a node, or with -1 to all. With `showLocally` this node shows the message too, else it notes
+    // it as sent.
     void SendControlMessage(const ControlMessage& message, int node = -1, bool showLocally = true);
     [[nodiscard]] bool HandleVote(const GameEvent& event);  // false when it is no control message
 
@@ -31,7 +32,7 @@ class NetChat {
     std::deque<std::string> pendingCommands;
 
     static void SendWhisper(std::string_view text, std::string_view sender);
-    static void SendLine(std::string_view line, int node = -1);  // as it is
+    static void SendLine(std::string_view line, int node = -1);  // sends the line as it is
 
   private:
     void HandleLine(std::string_view text, int sender);

@@ -25,7 +25,7 @@ namespace {
 struct Line {
     std::string_view whole, rest;  // the rest follows the command
 
-    // The first so many numbers of the rest; none when it has fewer.
+    // The first `count` numbers of the rest; none when it has fewer.
     template <size_t count = 1>
     std::optional<std::array<int32_t, count>> ReadNumbers() const {
         std::array<int32_t, count> numbers;
@@ -95,7 +95,7 @@ void SetNagle(const Line& line) {
     Show(mpFile->nagleAlgorithm ? "Nagle Algorithm ON" : "Nagle Algorithm OFF");
 }
 
-// Sets those of the simulated conditions, which are typed in parts of their unit, and tells every node.
+// Sets some of the simulated conditions, which are typed in fractions of their unit, and tells every node.
 template <int partsPerUnit, float SimulatedInternet::*... values>
 void Simulate(const Line& line) {
     const auto numbers = line.ReadNumbers<sizeof...(values)>();
@@ -188,7 +188,7 @@ bool NetChat::ExecuteChatCommand(std::string_view text) {
         command.run({text, text.substr(command.start.size())});
         return true;
     }
-    if (!IsDeciding()) return false;  // it may mean something to the server
+    if (!IsDeciding()) return false;  // the server may know the command
     if (const std::optional<AdminOrder> order = AdminOrder::Parse(text)) order->Execute();
     return true;
 }

@@ -17,7 +17,7 @@
 
 namespace {
 
-// Any values do, as long as all nodes have the same.
+// The seeds and offsets may have any values, as long as they are the same on all nodes.
 using Seeds = ConsistencyRecord::Seeds;
 constexpr Seeds programSeeds{0x4B, 0x32}, terrainSeeds{0x54, 0x44}, trackSeeds{0x47, 0x44},
     vehicleSeeds{0x56, 0x48};

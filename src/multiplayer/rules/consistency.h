@@ -19,10 +19,10 @@ class ConsistencyRecord {
     std::optional<Seeds> receivedSeeds;  // a client's, from PlayerVerify
     uint32_t programSum = 0, trackSum = 0;
     struct SlotSums {
-        int32_t definition = waitingForVehicle;  // with the seeds
+        int32_t definition = waitingForVehicle;  // sum of the vehicle's files, with the seeds
         uint32_t withUpgrades = 0;
-        int drivingViewNode = noNode;  // that was told the driving view last
-        int awaitingView = noNode;     // that asked for it before the vehicle was loaded here
+        int drivingViewNode = noNode;  // the node that was told the driving view last
+        int awaitingView = noNode;     // the node that asked for the view before the vehicle was loaded here
     };
     std::array<SlotSums, VehicleSlot::count> slots;
 
@@ -30,7 +30,7 @@ class ConsistencyRecord {
     void ComputeConsistencyChecksums();
     void ChecksumSlotVehicle(int slot);
     void CheckVehicleFiles(int slot);
-    void OnSlotLoaded(int slot);  // both of them
+    void OnSlotLoaded(int slot);  // sums up and checks the vehicle's files, and sends the driving view
     void ForgetSlot(int slot) { slots[size_t(slot)] = {}; }
     void HandleAuthResponse(const GameEvent& event);
     void AnnounceTrackOpen();

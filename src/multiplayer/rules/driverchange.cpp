@@ -30,7 +30,7 @@ GarageParameter& FindParameter(GarageSetup& setup, const PitSetting& setting) {
 GarageSetup ReadAdjustments(const VehicleSlot& slot) {
     const AdvancedVehicleModelBase& model = *slot.vehicle->model;
     GarageSetup setup = *slot.vehicle->setup;
-    setup.custom = true;  // the four sliders would take the adjustments back
+    setup.custom = true;  // or the four sliders would take the adjustments back
     setup.general[GarageSetup::RearBrake].Choose(model.GetBrakeBiasSetting());
     setup.general[GarageSetup::EngineBoost].Choose(model.GetEngineBoostSetting());
     setup.general[GarageSetup::FrontTireCompound].Choose(model.GetFrontCompound());
@@ -45,8 +45,8 @@ void ApplyAdjustments(VehicleSlot& slot, std::span<const uint8_t> packed) {
     GarageSetup setup = *car.setup;
     if (setup.Unpack(packed) <= 0) return;
     AdvancedVehicleModelBase& model = *car.model;
-    // The model takes them choice by choice.
     using Model = AdvancedVehicleModelBase;
+    // The model's settings can only be changed step by step.
     const auto adjust = [&](int wanted, int (Model::*get)() const, void (Model::*step)(int)) {
         const int missing = wanted - (model.*get)();
         for (int i = 0; i < std::abs(missing); ++i) (model.*step)(missing);
@@ -77,7 +77,7 @@ std::span<const uint8_t> GetSetup(const GameEvent& change) {  // empty without o
 }
 
 void PostScore(const VehicleSlot& slot) {
-    constexpr int slotAt = 2;  // the first word's upper half
+    constexpr int slotAt = 2;  // bytes: the slot is the upper half of the first word
     const VehicleScoring::ScoreWithSession score = slot.scoring->PackScoreWithSession();
     const EventHandle event = field::Post(Delivery::reliable, EventCategory::other,
                                           OtherEvent::BasicScoreHotSwap, int(score.size()), slot.index);
@@ -94,7 +94,7 @@ const NetPlayer* FindAddressee(const GameEvent& event) {
                : nullptr;
 }
 
-// True when it is for this node; a host passes on those for others.
+// True when the event is for this node. A host passes on events that are for others.
 bool Deliver(const GameEvent& event, int node) {
     if (node == netComm->GetLocalNodeId()) return true;
     if (netComm->IsHosting()) netComm->SendEvent(event, SendKind::urgent, node);
@@ -182,7 +182,7 @@ bool DriverChanges::SendDriverChange(int driver, bool testOnly) {
     return true;
 }
 
-// When the other one has not come forward in time, he drives on.
+// When the new driver has not come forward in time, the old one drives on.
 void DriverChanges::FinishGivingUp() {
     constexpr float patience = 10;  // s
     std::optional<NetPlayerInfo> me = netComm->GetMyPlayerInfo();
@@ -231,7 +231,7 @@ void DriverChanges::LoadSetup(VehicleSlot& slot) const {
     }
     (void)setup.WriteFile(setupSelection.TempGarageFile, &slot, true);
     *slot.vehicle->setup = setup;
-    slot.vehicle->model->Release();  // one that stands by still has the setup of an earlier stint
+    slot.vehicle->model->Release();  // a model that stands by still has the setup of an earlier stint
 }
 
 void DriverChanges::FinishTakingOver() {

@@ -19,12 +19,13 @@ class DriverChanges {
     // System::DriverChange and System::DriverChangeNotify, on the host and on the co-driver's node.
     void HandleDriverChange(const GameEvent& event);
     void HandleDriverChangeNotify(const GameEvent& event);
-    // The vehicle's, or this driver's own when none was sent. Main thread, before the slot is driven here.
+    // Loads the vehicle's setup, or this driver's own when none was sent. Main thread, before the slot is
+    // driven here.
     void LoadSetup(VehicleSlot& slot) const;
     void Update();  // several times a second
     void Reset();
 
-    std::optional<float> handOverTime;  // s, at which this node is to take over
+    std::optional<float> handOverTime;  // s, the time at which this node is to take over
 
   private:
     void FinishGivingUp();

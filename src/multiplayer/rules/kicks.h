@@ -9,7 +9,7 @@
 
 #include "net/nettypes.h"
 
-[[nodiscard]] std::string DescribeBoot(std::string_view name, std::string_view reason);  // for the others
+[[nodiscard]] std::string DescribeBoot(std::string_view name, std::string_view reason);  // what others read
 
 class NodeBoots {
   public:
@@ -20,17 +20,18 @@ class NodeBoots {
     static void SendDisableDrive(int node);
 
     void CheckSlotTimeouts();  // every step
-    // When the node table has been rebuilt. True when a node was cut off: the table is then out of date.
+    // Called when the node table has been rebuilt. True when a node was cut off: the table is then out of
+    // date.
     [[nodiscard]] bool ForcePendingBoots();
     [[nodiscard]] bool IsBeingBooted(int node) const;
-    void ForgetNode(int node);  // it has left
+    void ForgetNode(int node);  // called when the node has left
 
     std::function<double()> clock = platform::PerformanceTime;  // s
 
   private:
     struct Attempt {
         float simTime;    // s
-        double realTime;  // s; the other stands during a pause and starts anew with each session
+        double realTime;  // s; simulation time stands during a pause and starts anew with each session
     };
     std::array<std::optional<Attempt>, maxNodes> attempts;
 };

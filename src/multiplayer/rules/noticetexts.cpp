@@ -69,7 +69,7 @@ constexpr const char* mismatchResponses[] = {": server allows mismatches", ": wi
 // Which fields the payload has, in this order.
 struct Shape {
     bool value = false, votes = false, name = false;
-    bool terminated = false;  // the name
+    bool terminated = false;  // the name ends in a zero byte
 };
 
 Shape GetShape(int32_t type, int32_t value) {

@@ -26,7 +26,7 @@ enum class VoteIssue : uint8_t {
 };
 
 struct ControlMessage {
-    // The type of its Other event.
+    // The type of the Other event that carries the message.
     enum Type : int32_t {
         callNextSession = 7,
         callStraightToRace,

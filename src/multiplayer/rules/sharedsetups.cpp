@@ -49,7 +49,7 @@ void WriteReceivedSetup(const std::vector<uint8_t>& packed, int senderSlot) {
 
 }  // namespace
 
-// A vehicle that is not loaded yet gets its setup then.
+// Loads the setup of the player's vehicle anew. A vehicle that is not loaded yet gets its setup then.
 void SharedSetups::ReselectPlayerSetup() {
     game->RunOnMainThread([] {
         if (VehicleSlot* slot = GetDrivenSlot(); slot && slot->vehicle->IsLoaded())

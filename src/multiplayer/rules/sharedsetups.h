@@ -14,10 +14,11 @@ class SharedSetups {
     std::array<std::optional<GameEvent>, VehicleSlot::fieldCount> slotParcFerme;  // kept by a host
 
     void Reset() { *this = {}; }
-    static void PrepareReceivedFolder();  // when the network starts
-    static void EmptyReceivedFolder();    // when a session ends; both as "Keep Received Setups" says
+    static void PrepareReceivedFolder();  // when the network starts, if setups are kept for good
+    static void EmptyReceivedFolder();    // when a session ends, if setups are kept until then
 
-    // The player's setup to a slot's driver, above 103 to all. False when it is too soon after the last.
+    // Sends the player's setup to a slot's driver, or to all for a slot above 103. False when it is too soon
+    // after the last one.
     bool SendPlayerSetup(int targetSlot);
     static void RelaySetup(const GameEvent& event);
     static void ReceiveSetup(const GameEvent& event);

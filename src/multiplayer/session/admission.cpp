@@ -32,7 +32,7 @@ void Admission::Restart() {
     asked = false;
 }
 
-// A host that is in another session says nothing; its clock's answer tells which.
+// A host that is in another session does not answer. Asked for its time, it tells which session it is in.
 void Admission::Advance(float step) {
     constexpr float patience = 3;  // s
     if (verified || netComm->IsTrackChangePending() || (untilReady -= step) > 0) return;

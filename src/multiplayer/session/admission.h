@@ -15,7 +15,7 @@ class Admission {
 
     // --- a client ---
     void Restart();
-    void Advance(float step);  // says it again until there is an answer
+    void Advance(float step);  // says again that it is ready, until there is an answer
     void HandlePlayerVerify(const GameEvent& event);
     [[nodiscard]] bool IsVerified() const { return verified; }  // any thread
 
@@ -25,9 +25,9 @@ class Admission {
     static void SendScore(const VehicleSlot& slot, int node);
     void FollowAbsentees(float step);
     void BeginSession();
-    void ForgetNode(int node);  // it has left
-    // Who has been ready in this session. What another one says of laps and flags is about the one before,
-    // which has the same number when it is begun anew.
+    void ForgetNode(int node);  // called when the node has left
+    // The nodes that have been ready in this session. What any other node says of laps and flags is about the
+    // session before, which has the same number when it is begun anew.
     NodeSet begun;
 
   private:
@@ -38,13 +38,14 @@ class Admission {
         float left;  // s
     };
     std::vector<Absentee> absentees;
-    // Everything stands still while a vehicle loads, here and on each client. Those who need one are admitted
-    // one after another, and who has gone again by then has cost nothing.
-    std::vector<GameEvent> waiting;  // their messages
+    // Everything stands still while a vehicle loads, here and on each client. So players who need one are
+    // admitted one after another, and a player who leaves before his turn has cost nothing.
+    std::vector<GameEvent> waiting;  // their PlayerReady messages
     float untilNext = 0;             // s
     float lastStep = 0;              // s of the session
-    // To a race that is begun anew, all who are there by then: those who came too late for the one before. To
-    // any other session, those who were still waiting for a vehicle when it began.
+    // Nodes that get a vehicle even when the session is closed to newcomers. In a race that is begun anew
+    // these are all who are there by then, also those who came too late for the one before. In any other
+    // session they are those who were still waiting for a vehicle when it began.
     NodeSet invited;
     int32_t lastSession = -1;
     void ShowAbsentees(int newcomer);

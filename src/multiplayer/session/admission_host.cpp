@@ -1,4 +1,5 @@
-// The host's answer to who has loaded the track: a slot in the field, the place of a spectator, or a refusal.
+// The host's answer to a player who has loaded the track: a slot in the field, the place of a spectator, or a
+// refusal.
 #include <cfloat>
 
 #include "foundation/text.h"
@@ -67,11 +68,12 @@ void SendPlayerVerify(int node, int slot) {
 
 void Admission::BeginSession() {
     const bool beginsAnew = std::exchange(lastSession, game->GetSession()) == game->GetSession();
-    invited &= ~begun;  // who has not come since may still come
+    invited &= ~begun;  // an invited node that has not come yet may still do so
     begun.reset();
     if (beginsAnew && game->IsRaceSession())
         for (const NetPlayer& player : netComm->players->GetEntries()) invited.set(size_t(player.node));
-    // Those who came in time, but whose turn had not come yet. They will say again that they are ready.
+    // Players who came in time, but whose turn had not come yet, are invited. They will say again that they
+    // are ready.
     for (const GameEvent& ready : waiting) invited.set(size_t(ready.sender));
     waiting.clear();
     FollowAbsentees(FLT_MAX);
@@ -84,7 +86,8 @@ void Admission::ForgetNode(int node) {
 }
 
 void Admission::AdmitNext(float step) {
-    // The steps that an overloaded host skips are a part of the time too. It begins anew with each session.
+    // The steps that an overloaded host skips are a part of the time too. The session's time begins anew with
+    // each session, and then only the step counts.
     const float now = field::Now(), skipped = now - std::exchange(lastStep, now);
     untilNext = std::max(untilNext - std::max(step, skipped), 0.0f);
     if (untilNext > 0 || waiting.empty()) return;
@@ -122,7 +125,7 @@ void Admission::HandlePlayerReady(const GameEvent& event) {
         untilNext = betweenVehicles;
         slot = AssignSlot(node);
     }
-    const bool again = begun[size_t(node)];  // the first answer was late
+    const bool again = begun[size_t(node)];  // the first answer was late, and the node has asked once more
     begun.set(size_t(node));
     if (wantsSlot && closing == joinersWait) {
         netComm->chat->Say("\"" + name + "\" " + TranslateText("Is Pending An Open Session"));

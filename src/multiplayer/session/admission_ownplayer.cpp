@@ -32,12 +32,12 @@ UpgradeCode GetOwnUpgrades(const VehicleEntry& entry) {
     return code;
 }
 
-// Two may confirm the same car while their tracks load. The host gives out the slots one after another: whose
-// turn comes later knows by then what the first drives, and gets another car where copies are forbidden, of
-// the same class if there is one.
+// Two players may confirm the same car while their tracks load. The host gives out the slots one after
+// another, so the second player knows by then what the first one drives. Where copies are forbidden he gets
+// another car, of the same class if there is one.
 const VehicleEntry& FindFreeVehicle(const VehicleEntry& own) {
     if (!IsTakenByAnother(own.file)) return own;
-    FilteredVehicleList offered = filteredVehicles;  // menus show the shared one
+    FilteredVehicleList offered = filteredVehicles;  // a copy, as menus show the shared list
     offered.Build(playerFile->GetVehicleFilter(),
                   FilteredVehicleList::excludeAIOnly | FilteredVehicleList::excludePaceCar);
     const VehicleEntry* other = offered.GetEntry(0);
@@ -59,7 +59,7 @@ NetPlayerInfo::VehiclePart DescribeOwnVehicle(int slot) {
     part.livery = CopyStringN(playerFile->playerLivery.current, NetPlayerInfo::longestName);
     part.helmet = CopyStringN(playerFile->helmet.current, NetPlayerInfo::longestName);
     const VehicleEntry* entry = GetVehicleEntry(FindVehicleIndex(playerFile->vehicleFile.current));
-    if (!entry) entry = GetCurrentVehicleEntry();  // the host's mod is not the one that he has chosen from
+    if (!entry) entry = GetCurrentVehicleEntry();  // the player has chosen from another mod than the host's
     if (!entry) return part;
     entry = &FindFreeVehicle(*entry);
     part.StoreVehicleFileName(entry->file);

@@ -1,5 +1,5 @@
-// What who joins a session under way is told of it: scores, penalties, the grid, the safety car, and the
-// drivers who have left.
+// What a player who joins a session under way is told of it: scores, penalties, the grid, the safety car, and
+// the drivers who have left.
 #include <algorithm>
 #include <cmath>
 
@@ -24,9 +24,10 @@
 
 namespace {
 
-constexpr int lapShift = 19, mostLaps = 63, longestLap = 524'000;  // ms
+constexpr int lapShift = 19, mostLaps = 63, longestLap = 524'000;  // bits, laps, ms
 
-// Without them the newcomer would not add the time that they cost at the flag.
+// Tells a newcomer of a driver's open penalties. Without them he would not add the time that they cost at the
+// flag.
 void SendOpenPenalties(const VehicleSlot& slot, int node) {
     for (const Penalty& penalty : slot.scoring->penalties) {
         const int seconds = std::clamp<int>(penalty.seconds, 0, Penalty::mostSecondsGiven);
@@ -38,13 +39,13 @@ void SendOpenPenalties(const VehicleSlot& slot, int node) {
 
 }  // namespace
 
-// What has happened in this session before the node was there to hear of it.
+// Tells a node what has happened in this session before it was there to hear of it.
 void Admission::SendSessionState(int node, int ownSlot, bool again) {
     for (int i = 0; const VehicleSlot* slot = dynMan->GetSlot(i); ++i) {
         const VehicleScoring& scoring = *slot->scoring;
         const bool hasScore = scoring.laps > 0 || !scoring.IsRunning() || slot->penaltyMass > 0;
         if (hasScore && slot->index != ownSlot) Admission::SendScore(*slot, node);
-        if (scoring.IsRunning() && !again) SendOpenPenalties(*slot, node);  // they would add up
+        if (scoring.IsRunning() && !again) SendOpenPenalties(*slot, node);  // sent again, they would add up
     }
     if (game->IsRaceSession()) {
         // The grid goes first: once the newcomer has the race's state, he takes all places as settled.
@@ -54,7 +55,7 @@ void Admission::SendSessionState(int node, int ownSlot, bool again) {
     if (safetyCar.deployed)
         netComm->SendEvent(MakeNetEvent(EventCategory::system, SystemEvent::SafetyCarOn), SendKind::urgent,
                            node);
-    weather->AnnounceClouds();  // to all: the others know them
+    weather->AnnounceClouds();  // this goes to all nodes, but is new to this one alone
     if (const SimulatedInternet line = netComm->sender->GetSimulatedInternet(); line != SimulatedInternet())
         netComm->SendEvent(line.MakeEvent(), SendKind::urgent, node);
 }
@@ -77,7 +78,7 @@ void Admission::ShowAbsentees(int newcomer) {
     constexpr float timeToLoad = 10;  // s
     // The newcomer may have asked before, or have the number of a node that has just left.
     std::erase_if(absentees, [=](const Absentee& old) { return old.newcomer == newcomer; });
-    int id = maxNodes;  // nodes get the smallest numbers
+    int id = maxNodes;  // higher than any node's: nodes get the smallest numbers
     for (const VehicleSlot& slot : field::Slots()) {
         if (!netComm->vehicles->IsStored(slot.index)) continue;
         NetPlayerInfo info;

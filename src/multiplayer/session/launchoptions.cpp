@@ -12,7 +12,8 @@ constexpr size_t nowhere = std::string_view::npos;
 constexpr int longestPassword = 15, longestGameName = 63, longestAddress = 79;
 constexpr int fewestPlayers = 2, mostPlayers = 104;
 
-// In any letter case. Its quotes may be missing, since a shell takes them away.
+// The value of an option, which may be in any letter case. The value's quotes may be missing, since a shell
+// takes them away.
 std::optional<std::string> FindValue(std::string_view text, std::string_view option) {
     const size_t at = FindTextNoCase(text, option);
     if (at == nowhere) return std::nullopt;

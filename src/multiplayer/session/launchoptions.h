@@ -21,5 +21,5 @@ struct LaunchOptions {
     [[nodiscard]] static LaunchOptions Parse(std::string_view text);
 };
 
-// "host:port"; one that lacks its port gets the given one.
+// The address as "host:port", with the usual port when it has none.
 [[nodiscard]] std::string WithPort(std::string_view address, int usualPort);

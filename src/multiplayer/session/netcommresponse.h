@@ -12,7 +12,7 @@ class NetCommResponse : public Brisknet::Response {
     [[gnu::format(printf, 2, 3)]] void Log(const char* format, ...);  // from trace level 2 on
     void ReportMissedLines() const;
 
-    // The nodes that have left, until they are taken. Their ids may have new owners already.
+    // The nodes that have left since the last `TakeDeparted`. Their ids may have new owners already.
     [[nodiscard]] bool HasDeparted(int node) const;
     [[nodiscard]] NodeSet TakeDeparted();
 

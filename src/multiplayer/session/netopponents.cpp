@@ -52,13 +52,14 @@ const VehicleEntry* ChooseVehicle() {
 
 }  // namespace
 
-// The slot, still empty, is given the vehicle first: that finds its AI driver and its upgrades.
+// The slot, still empty, is given its vehicle before anything else: that finds the AI driver and the
+// upgrades.
 void NetAIEntry::Fill(const VehicleEntry& vehicle, int index) {
     VehicleSlot& slot = dynMan->slots[size_t(index)];
     slot.nationality = 0;
     slot.SetVehicle(vehicle.catalogueIndex);
     AssignAIDriverName(slot);
-    info.name = slot.GetDriverName();  // whole: the talent file knows him by it
+    info.name = slot.GetDriverName();  // the whole name, by which the talent file knows him
     info.uniqueId = aiUniqueId;
     info.nationality = uint8_t(slot.nationality);
     info.kind = PlayerKind::driver;

@@ -19,10 +19,10 @@ struct NetAIEntry {
 
 class NetOpponents {
   public:
-    void Reset();  // no track is loaded
+    void Reset();  // called while no track is loaded
 
     const std::vector<NetAIEntry>& GetEntries() const { return entries; }  // under the step lock
-    const NetAIEntry* Find(int slot) const;                                // likewise
+    const NetAIEntry* Find(int slot) const;                                // under the step lock
     [[nodiscard]] int GetAICount() const { return count; }
     [[nodiscard]] static int GetMaxVehicles();  // by the season's "Max Opponents"
 

@@ -46,8 +46,8 @@ int FindSeat(const VehicleSlot& slot, const NetPlayerInfo& player) {  // -1 with
     return -1;
 }
 
-// In a long race many players ride along: those who have got out again make room. -1 when all seats are
-// taken.
+// A seat that is free. In a long race many players ride along, so those who have got out again make
+// room. -1 when all seats are taken.
 int FindFreeSeat(const VehicleSlot& slot) {
     if (slot.driversUsed < VehicleSlot::driverCount) return slot.driversUsed;
     const auto isTaken = [&](int seat) {
@@ -66,7 +66,7 @@ void AddSeat(VehicleSlot& slot, const NetPlayerInfo& player) {
     slot.driversUsed = std::max(slot.driversUsed, seat + 1);
 }
 
-// One who rides along and may take over, but is not among the vehicle's drivers yet.
+// A player who rides along and may take over, but is not among the vehicle's drivers yet.
 const NetPlayerInfo* FindNewCoDriver(const VehicleSlot& slot) {
     if (!mpFile->received.allowHotswaps || FindFreeSeat(slot) < 0) return nullptr;
     for (const auto& [node, info] : netComm->players->GetEntries())
@@ -95,7 +95,7 @@ const VehicleEntry* FindNamedVehicle(std::string_view file) {
     return nullptr;
 }
 
-// Long names are cut on their way, so a part will do where none has just that name.
+// Long names are cut when they are sent. So where no skin has just that name, one that contains it will do.
 std::string FindNamedSkin(const VehicleEntry& entry, std::string_view livery) {
     for (const VehicleSkin& skin : entry.skins)
         if (TextEqualNoCase(skin.texture, livery)) return skin.texture;
@@ -150,7 +150,8 @@ class LoadTimer {
 
 void MakeRoomForPerson() {
     NetOpponents& opponents = *netComm->opponents;
-    // He may be back in a race that he had left, where his former vehicle still stands in its garage.
+    // Stored vehicles do not count: the person may be back in a race that he had left, and his former vehicle
+    // still stand in its garage.
     if (netComm->vehicles->CountDriven() < NetOpponents::GetMaxVehicles() || opponents.GetAICount() == 0)
         return;
     const NetAIEntry& chosen = opponents.GetEntries()[size_t(RunTimeRandom() % opponents.GetAICount())];
@@ -165,7 +166,8 @@ void ForgetTraffic(int slot, int node) {
     netComm->spectators->views[size_t(node)] = {slot, std::nullopt};
 }
 
-// A client may have been told its score before the vehicle came.
+// Loads the slot's vehicle. A score that the slot has already is kept: a client may have been told it before
+// the vehicle came.
 bool LoadVehicle(VehicleSlot& slot) {
     VehicleScoring& scoring = *slot.scoring;
     const bool scored = !scoring.lapRecords.empty();
@@ -182,7 +184,8 @@ bool LoadVehicle(VehicleSlot& slot) {
     return true;
 }
 
-// A vehicle that restarts elsewhere is carried home along the track, over timing lines that count.
+// The vehicle is put at its start before it restarts. Otherwise it would be carried there along the track,
+// over timing lines that count.
 void PutAtStart(VehicleSlot& slot) {
     const VehicleSlot::Place start = slot.GetStartLocation();
     slot.vehicle->SetReferencePose(start.angles, start.position, true);
@@ -280,7 +283,7 @@ void NetVehicles::Follow() {
     tasksPosted = true;
     game->RunOnMainThread([this] {
         tasksPosted = false;
-        // The results of a session that is ending shall have all who were in it.
+        // Nothing is loaded or unloaded while a session ends: its results shall have all who were in it.
         const SessionChanges& changes = *netComm->changes;
         if (game->IsRunning() && netComm->IsSessionActive() && !changes.IsRestartPending() &&
             !changes.IsTrackChangePending() && !changes.newEventFollows)
@@ -355,7 +358,7 @@ bool NetVehicles::LoadSlot(int index, const NetPlayerInfo& driver, int node) {
           driver.name.c_str(), index, netComm->players->GetEntryIndex(node), node, entry->file.c_str(),
           game->GetSimTime());
     if (netComm->IsHosting() &&
-        node != noNode)  // as a line of bans.txt has it, for who leaves before he is banned
+        node != noNode)  // logged as bans.txt has it, for banning a player who has left already
         TRACE(1, "%s %d %s", platform::AddressText(netComm->net->GetNodeAddress(node)).c_str(),
               driver.uniqueId, driver.name.c_str());
     timer.EndStage();

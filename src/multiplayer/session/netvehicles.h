@@ -12,14 +12,14 @@ struct NetPlayerInfo;
 
 class NetVehicles {
   public:
-    void Reset();    // no track is loaded: all slots are empty
-    void Restart();  // a session begins
-    void Follow();   // step A, after a rebuild of the player table; hands what is due to the main thread
+    void Reset();    // called while no track is loaded: all slots are empty
+    void Restart();  // called when a session begins
+    void Follow();   // called after a rebuild of the player table; hands what is due to the main thread
 
     // False when the vehicle is not installed here, or cannot be loaded.
     bool LoadSlot(int slot, const NetPlayerInfo& driver, int node);  // `noNode` for the AI
-    bool UnloadSlot(int slot, bool tell = true);  // the others that he has left; false for an empty one
-    // Its driver has left a race; the vehicle stays in its garage, and in the results.
+    bool UnloadSlot(int slot, bool tell = true);  // tells the others that he has left; false for an empty one
+    // Whether the slot's driver has left a race; the vehicle stays in its garage, and in the results.
     [[nodiscard]] bool IsStored(int slot) const { return stored[size_t(slot)]; }
     [[nodiscard]] int CountDriven() const;  // all that are loaded, without the stored ones
 
@@ -36,6 +36,6 @@ class NetVehicles {
 
     using SlotSet = std::bitset<VehicleSlot::fieldCount>;
     SlotSet stored, failed;  // failed: not tried again until its driver has gone
-    std::array<int, VehicleSlot::fieldCount> drivenFrom{};  // node of each loaded one; none for the AI
+    std::array<int, VehicleSlot::fieldCount> drivenFrom{};  // node of each vehicle's driver; none for the AI
     bool tasksPosted = false;
 };

@@ -112,7 +112,7 @@ int PlayerTable::GetMySlot() const {
     return slot == noSlot ? -1 : slot;
 }
 
-// The vehicle of a player who has left may still stand in the slot.
+// Whether the slot can be given to a player. The vehicle of one who has left may still stand in it.
 bool PlayerTable::IsFree(int slot) const {
     return slots[size_t(slot)].owner == noNode && !dynMan->slots[size_t(slot)].IsInUse();
 }
@@ -212,7 +212,7 @@ void PlayerTable::GrantClaims() {
             FreeOrphanedSlot(slot);
 }
 
-// The network layer passes every record on to the other clients, so it gets one without the slot.
+// The network layer passes every record on to the other clients, so it gets this one without the slot.
 void PlayerTable::RefuseClaim(NetPlayer& player) {
     const int slot = player.info.vehicle.slot, owner = slots[size_t(slot)].owner;
     const auto entry = int(&player - entries.data());

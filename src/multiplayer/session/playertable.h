@@ -18,7 +18,7 @@ struct NetPlayer {
 class PlayerTable {
   public:
     static constexpr int noSlot = GameEvent::noSlot;
-    static constexpr int spareSlot = 71;  // the last that is given away; events of nodes without one name it
+    static constexpr int spareSlot = 71;  // given away last; events of nodes without a slot name it
 
     PlayerTable();
     void Clear();
@@ -42,7 +42,7 @@ class PlayerTable {
 
     // --- the slots; the AI's belong to the hosting node ---
     [[nodiscard]] int GetSlotOwner(int slot) const;   // `noNode` for a free one, and outside the field
-    [[nodiscard]] int GetSlotOfNode(int node) const;  // that a person drives there, else `noSlot`
+    [[nodiscard]] int GetSlotOfNode(int node) const;  // the slot that a person drives there, else `noSlot`
     [[nodiscard]] bool IsSlotOwner(int node) const { return GetSlotOfNode(node) != noSlot; }
     [[nodiscard]] int GetMySlot() const;  // -1 without one
 
@@ -76,7 +76,7 @@ class PlayerTable {
     mutable std::recursive_mutex lock;
     std::vector<NetPlayer> entries;  // of fixed size, so that a rebuild reuses their texts' room
     size_t count = 0;
-    std::vector<NetPlayer> delivered;  // during a rebuild
+    std::vector<NetPlayer> delivered;  // the records that the network layer gives during a rebuild
     size_t deliveredCount = 0;
     std::array<Slot, VehicleSlot::fieldCount> slots;
     int releaseCounter = 0;

@@ -31,7 +31,8 @@ std::vector<Starter> ListStarters() {
     return starters;
 }
 
-// Those without a place come last. Of two that are equal, the later one is first.
+// Starters without a place come last. Of two with the same place, the one further down the list goes
+// first.
 void Sort(std::vector<Starter>& starters) {
     std::ranges::reverse(starters);
     std::ranges::stable_sort(starters, {}, [](const Starter& one) {

@@ -11,8 +11,8 @@ class QualifyingOrder {
     void Clear() { order.clear(); }
     void BuildQualifyingOrder();
     void ApplyServerQualifyingOrder() const;
-    // On a client, once the race is under way: those of the grid keep their places, and who has come since
-    // follows them.
+    // Called on a client once the race is under way: the drivers of the grid keep their places, and those who
+    // have come since follow them.
     void NumberLatecomers(int newcomer) const;
     [[nodiscard]] bool Lists(int slot) const;
 

@@ -23,14 +23,14 @@
 
 namespace {
 
-constexpr int32_t restartAsItIs = SessionNumber::count;  // as `Options::requestedSession`
+constexpr int32_t restartAsItIs = SessionNumber::count;  // a value of `Options::requestedSession`
 
 std::string GetName(int32_t session) { return std::string(Game::GetSessionDisplayName(session)); }
 
 void UpdateDepartedDrivers(int32_t next) {
     if (next <= SessionNumber::practice) departedDrivers.clear();
     if (next != SessionNumber::warmup) return;
-    // A player who has left in a warm-up has no part in the session that begins.
+    // A player who has left in an earlier warm-up has no part in the one that begins.
     const int32_t lastQualifying =
         SessionNumber::qualifying + std::max(playerFile->Current().numQualSessions - 1, 0);
     for (DepartedDriver& driver : departedDrivers)
@@ -62,7 +62,7 @@ void SessionChanges::Init() {
 
 void SessionChanges::Restart() {
     restartPending = false;
-    newEventFollows = false;  // when this restart has come in between, the track is left anew
+    newEventFollows = false;  // a client whose host has gone on sets it again after `BeginTrackChange`
     syncNoticeTimer = 0;
     if (netComm->IsHosting()) {
         if (!std::exchange(trackAnnounced, true)) SetTrackOpen(true);
@@ -81,7 +81,7 @@ void SessionChanges::PublishLongerRace() {
     longerRacePublished = true;
 }
 
-// Before the clients are told of the next session.
+// Called before the clients are told of the next session.
 void SessionChanges::PublishUsualRace() {
     if (!longerRacePublished.exchange(false)) return;
     std::optional<NetSessionSettings> settings = netComm->ReadSessionSettings();
@@ -103,13 +103,14 @@ void SessionChanges::GoToSession(int32_t next) {
     if (!game->IsRunning() && game->GetState() != GameState::Restart) return;
     TRACE(1, "Changing session (next=%s, previous=%s)", GetName(next).c_str(),
           GetName(game->GetSession()).c_str());
-    // Ended first: a car that is then carried home crosses the line, and nobody else's results have that lap.
+    // The session is ended first: a car that is then carried home crosses the line, and nobody else's results
+    // have that lap.
     game->FinishSession();
     if (!options->monitorMode && !options->skipOptions && !netComm->IsServer()) GoToOptions(false);
     PublishUsualRace();
     game->SetRaceGridPlaces(next);
     if (netComm->IsHosting())
-        UpdateDepartedDrivers(next);  // they were still in the results
+        UpdateDepartedDrivers(next);  // only now, since the results of the last session name them
     else
         netComm->clockSync->RequestSoon();
 
@@ -124,7 +125,8 @@ bool SessionChanges::AdvanceSession(bool straightToRace) {
     const GameLock gameLock;
     const StepLock stepLock;
     if (!netComm->IsHosting()) return false;
-    // Set first: a client that asks meanwhile would get the new session with the old one's time.
+    // `restartPending` is set first: a client that asks meanwhile would get the new session with the old
+    // one's time.
     const bool wasPending = restartPending.exchange(true);
     PublishUsualRace();
     if (::AdvanceSession(straightToRace)) {
@@ -170,9 +172,9 @@ void SessionChanges::Advance(float step) {
     } else if (announcedSession == game->GetSession()) {
         announcedSession.reset();
     } else if (announcedSession && (untilAsking -= step) <= 0) {
-        // s; a host does not answer while it restarts. A new question ends the waiting for the last answer,
-        // and on a slow line that takes more than a second.
-        constexpr float askingInterval = 2;
+        // The question is repeated, as a host does not answer while it restarts. But each question ends the
+        // waiting for the answer to the one before, which takes more than a second on a slow line.
+        constexpr float askingInterval = 2;  // s
         untilAsking = askingInterval;
         netComm->clockSync->SendSyncRequest();
     }
@@ -187,7 +189,8 @@ bool SessionChanges::StartNewEvent() {
     if (!settings || !netComm->IsHosting()) return false;
     netComm->opponents->RemoveAll();
     SetTrackOpen(false);
-    // Sent before the settings: otherwise clients remove the AI from results that they have yet to write.
+    // TrackToLoad is sent before the settings: otherwise clients remove the AI from results that they have
+    // yet to write.
     netComm->SendEvent(MakeNetEvent(EventCategory::system, SystemEvent::TrackToLoad), SendKind::urgent);
     netComm->sender->SendHeldEvents();
     settings->aiSlotMask = 0;
@@ -216,7 +219,7 @@ void SessionChanges::HandleTrackOpened() {
     SetTrackOpen(true);
     awaitingOpening = false;
     trackChangeCountdown = 0;
-    // At once: what the host sends next, as his fixed setup, is for the new track.
+    // The track is left at once: what the host sends next, such as his fixed setup, is for the new one.
     if (trackChangePending) LeaveForNewEvent();
 }
 

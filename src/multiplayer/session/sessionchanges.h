@@ -9,9 +9,9 @@ struct GameEvent;
 
 class SessionChanges {
   public:
-    void Reset();    // the session has been left
-    void Init();     // a track has been loaded
-    void Restart();  // a session begins
+    void Reset();    // called when the network session has been left
+    void Init();     // called when a track is loaded
+    void Restart();  // called when a session of the weekend begins
 
     // From any thread. A dedicated server has restarted when it returns; others do with the next frame.
     void ChangeSession(int32_t next);
@@ -19,11 +19,11 @@ class SessionChanges {
     // --- a host; main thread ---
     // False when no session follows. Else the caller has the game restart.
     bool AdvanceSession(bool straightToRace);
-    // Before the track that is now current is loaded; false when it doesn't host. A host with a player then
-    // leaves the old track by itself.
+    // Called before the track that is now current is loaded; false when this node doesn't host. A host with a
+    // player then leaves the old track by itself.
     bool StartNewEvent();
     static void SetTrackOpen(bool open);
-    void PublishLongerRace();  // for those who join it; after the limit has grown
+    void PublishLongerRace();  // tells those who join of a limit that has grown
 
     // Without menus nobody presses "next session": a host moves on, and its clients wait for that. False
     // where the weekend ends.
@@ -33,7 +33,7 @@ class SessionChanges {
     void HandleSyncNotify(const GameEvent& event);
     void HandleTrackToLoad();
     void HandleTrackOpened();
-    void FollowServerSession(const GameEvent& event);  // to that of the first message on a new track
+    void FollowServerSession(const GameEvent& event);  // to the session of the first message on a new track
     void Advance(float step);
 
     // --- any thread ---
@@ -54,7 +54,7 @@ class SessionChanges {
     std::atomic<bool> longerRacePublished{false};
     float trackChangeCountdown = 0;  // s
     bool followServerSession = false, trackAnnounced = false;
-    bool awaitingOpening = false;  // of the next track: what comes until then is about the last one
+    bool awaitingOpening = false;  // until the host opens the next track, what it sends is about the last one
     std::optional<int32_t> announcedSession;
     float untilAsking = 0;  // s
 };

@@ -33,7 +33,7 @@ bool SaysTheSame(const GameEvent& a, const GameEvent& b) {
                               std::span(b.payload).first(b.payloadLength));
 }
 
-// To the drivers of both vehicles, of whom this node may be one.
+// Tells the drivers of both vehicles who rides along or no longer does. One of them may be on this node.
 void TellDrivers(const GameEvent& event, std::string_view rider) {
     const RideAlong change = RideAlong::Read(event);
     const std::pair<int, const char*> notices[] = {{change.left, "is no longer riding with you."},

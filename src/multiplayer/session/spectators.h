@@ -23,7 +23,7 @@ class Spectators {
     void SendView(float step);  // a client's, when it has changed
     void NoteCamera();          // main thread, every frame
 
-    // Into the viewed vehicle, or out of the one that the player sits in. For those who do not drive.
+    // Puts a player who does not drive into the viewed vehicle, or takes him out of the one that he sits in.
     static void ToggleRideAlong();
     static void HandleRideAlong(const GameEvent& event);
 

@@ -40,7 +40,7 @@ void ConsistencyRecord::ShowServerTrackNotice(bool opened) {
     trackOpen = opened;
     trackOpenDelay = opened ? 5 : -1;
     if (!vidMan->HasScreen()) return;
-    // The track that opens is not loaded here yet.
+    // The track that opens is not loaded here yet, so its name comes from the session's settings.
     const auto settings = opened ? netComm->GetSessionSettings() : std::nullopt;
     const std::string line = TranslateText(opened ? "*** The server opened" : "*** The server closed") + ' ' +
                              (settings ? settings->track : GetCurrentTrackName());

@@ -12,7 +12,7 @@ void NetStats::Reset() {
     total = {};
     for (int node = 0; node < maxNodes; ++node) ResetNode(node);
     slots.fill({});
-    // A vehicle stops colliding before it disappears.
+    // A vehicle must stop colliding before it disappears, so it is shown for at least as long as it collides.
     mpFile->extrapolationTime.SetClamped(
         std::max(mpFile->extrapolationTime.current, mpFile->received.collisionFadeThreshold));
 }

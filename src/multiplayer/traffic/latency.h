@@ -27,14 +27,14 @@ class NetStats {
 
     void Reset();
     void ResetNode(int node);
-    void ResetSlot(int slot);  // a person's vehicle is loaded
-    void Advance(float step);  // the timers; every step
+    void ResetSlot(int slot);  // its vehicle counts as just heard from
+    void Advance(float step);  // advances the timers; called in every step
 
-    // Also brings the event's time near to now.
+    // Counts a received event, and brings its time near to now.
     void CountReceived(GameEvent& event, float now);
     struct Latency {
         float seconds = unknownLatency;
-        bool full = false;  // of all the samples that are kept
+        bool full = false;  // taken from as many samples as can be kept
     };
     [[nodiscard]] Latency GetNodeLatency(int node, bool requireFull) const;
     [[nodiscard]] Latency GetSampledLatency(int node, bool requireFull) const;  // whatever the node drives
@@ -43,10 +43,10 @@ class NetStats {
   private:
     struct Samples {
         static constexpr int capacity = 16;
-        float timer = 0;  // s since the last one
+        float timer = 0;  // s since the last sample
         int count = 0, next = 0;
         std::array<int16_t, capacity> ages{};  // ms
-        float latency = unknownLatency;        // s, of these
+        float latency = unknownLatency;        // s, worked out from these ages
 
         void Add(float age);
     };

@@ -59,7 +59,7 @@ void RemoteFollowState::Turn(const Vec3& rotation) {
         orientation.RotateAxisAngleSmall(angle, rotation / angle);
 }
 
-// It accelerates as its target does, so that the spring has only the errors to take up.
+// The vehicle accelerates as its target does, so that the spring has only the errors to take up.
 void RemoteFollowState::Carry(const RemoteMotion& before, const RemoteMotion& target) {
     const Vec3 gained = target.velocity - before.velocity;
     position += (velocity + gained / 2) * step;
@@ -126,7 +126,7 @@ void RemoteVehicles::UpdateVisibility(int slot, float time) const {
     Vehicle& vehicle = *dynMan->slots[size_t(slot)].vehicle;
     vehicle.remoteCollides = age <= mpFile->received.collisionFadeThreshold;
     vehicle.remoteShown = age <= mpFile->extrapolationTime && vehicle.slot->SharesTrack();
-    // The replay's view has its own idea of who is there.
+    // While a replay is viewed, it decides by itself which vehicles are shown.
     if (VehicleSlot* seen = vehicle.slot; seen->shown != vehicle.remoteShown && !replayMan->viewActive)
         game->RunOnMainThread([seen] {
             if (seen->IsInUse() && !replayMan->viewActive) seen->SetShown(seen->vehicle->remoteShown);
@@ -149,7 +149,7 @@ bool RemoteVehicles::UpdateRemoteVehicle(int slot, float time, GameEvent& state)
 
     state = ExtrapolateVehicleState(defaultLimit, time, buffer.later, withGravity);
     const RemoteMotion target = RemoteMotion::Read(state);
-    // At its first step, and after the clock has jumped, it has no place of its own.
+    // At its first step, and after the clock has jumped, the follower has no place from which it could go on.
     if (last && (target.position - follower.position).Length() <= farthestFollowed &&
         follower.orientation.Row(0).IsFinite()) {
         const GameEvent before =

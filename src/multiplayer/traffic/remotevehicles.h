@@ -11,7 +11,7 @@
 struct RemoteMotion {
     Vec3 position, velocity;  // world
     Matrix33 orientation;
-    Vec3 angularVelocity;  // rad/s, of the vehicle's axes
+    Vec3 angularVelocity;  // rad/s, about the vehicle's own axes
 
     static RemoteMotion Read(const GameEvent& location);
 };
@@ -38,8 +38,8 @@ struct RemoteFollowState : RemoteMotion {
 class RemoteVehicles {
   public:
     void Reset();
-    void ResetBuffers();  // a session begins
-    void ForgetSteps();   // the clock jumps
+    void ResetBuffers();  // called when a session begins
+    void ForgetSteps();   // called when the clock jumps
     void ResetSlot(int slot);
 
     void StoreRemoteLocation(int slot, const GameEvent& event);

@@ -7,12 +7,12 @@
 
 class ServerClock {
   public:
-    void Init();         // a new track: forgets the round trips
-    void Restart();      // a client's session begins
-    void RequestSoon();  // after a sync notification or a change of session
+    void Init();         // called for each track: forgets the round trips
+    void Restart();      // called when a client's session begins
+    void RequestSoon();  // called after a sync notification or a change of session
     void SyncTime(float step);
     void SendSyncRequest() const;
-    void ApplyEstimate(double serverTime, float roundTrip);  // of the session that this node is in
+    void ApplyEstimate(double serverTime, float roundTrip);  // times of the session that this node is in
 
     // s; also for the main thread.
     std::atomic<float> lastRoundTrip{0}, smallestRoundTrip{FLT_MAX};

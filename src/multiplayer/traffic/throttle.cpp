@@ -124,7 +124,8 @@ void NetCommThrottle::PreparePass() {
 }
 
 void NetCommThrottle::BeginPass() {
-    // The steps that an overloaded host skips are a part of the time too. It begins anew with each session.
+    // The steps that an overloaded host skips are a part of the time too. The simulation's time begins anew
+    // with each session, and then a single step counts.
     const double now = game->GetSimTime();
     passTime = float(std::clamp(now - std::exchange(lastPass, now), double(Game::stepLength), 1.0));
     runTime += passTime;
@@ -148,7 +149,7 @@ void NetCommThrottle::Enqueue(const GameEvent& event) {
 }
 
 void NetCommThrottle::StoreLocation(const GameEvent& event) {
-    constexpr float restartedClock = 5;  // s: what is older than that is no latecomer
+    constexpr float restartedClock = 5;  // s: a location older than that is not late: the clock was set back
     const bool full = IsVehicleStateType(event.type);
     if (!IsSlot(event.slot) || event.payloadLength != (full ? LocationState::size : simpleLocationSize))
         return;
@@ -244,16 +245,16 @@ int NetCommThrottle::SendLocation(ThrottleSlot& slot, int node, bool full) {
 }
 
 // --- ranking --------------------------------------------------------------------------------------
-// A node is told first of the near cars, and of whom it has to follow under caution.
+// A node is told first of the near cars, and of the car that it has to follow under caution.
 
-// Where it will be in a second: what is about to come near counts as near.
+// Where the vehicle will be in a second: what is about to come near counts as near.
 Vec3 NetCommThrottle::PredictPosition(int index, float now) const {
     if (!IsSlot(index) || !slots[size_t(index)].location) return {};
     const ThrottleSlot& slot = slots[size_t(index)];
     return slot.position + slot.velocity * (now - slot.location->time + 1);
 }
 
-// Once a pass, for all nodes.
+// Done once a pass, for all nodes.
 void NetCommThrottle::GatherCandidates(float now) {
     constexpr float garageFactor = 16;
     for (const int index : registered)
@@ -283,9 +284,9 @@ void NetCommThrottle::RankSlots(int node, const View& view) {
     std::sort(slotOrder.begin(), slotOrder.end(), [](const auto& a, const auto& b) { return a.key < b.key; });
 }
 
-// The near ones alone may fill the line. Who turned to a far car would then see it where it was long ago, and
-// be sent what is near there. So in each batch, one that has waited for long comes right after those that are
-// sent in full: the nearest lose nothing.
+// The near cars alone may fill the line. A player who turned to a far one would then see it where it was long
+// ago. So each batch moves up the car that has waited longest, right behind those that are sent in full: the
+// nearest lose nothing.
 void NetCommThrottle::MoveUpWaiting(int node, int fullOnes) {
     constexpr float patience = 1;  // s
     const ThrottleNode& client = nodes[size_t(node)];
@@ -304,7 +305,8 @@ void NetCommThrottle::MoveUpWaiting(int node, int fullOnes) {
         std::rotate(place, longest, longest + 1);
 }
 
-// The track's own objects first, then the parts of vehicles as those are ranked.
+// The track's own objects come first, then the parts of vehicles, in the order in which the vehicles are
+// ranked.
 void NetCommThrottle::SortObjects(const std::vector<GameEvent>& queue) {
     objectOrder.clear();
     if (queue.empty()) return;

@@ -35,17 +35,17 @@ class NetCommThrottle {
     void SetUnthrottled(int node, bool on);
     void ClearUnthrottled();
     void ClearNodeQueues(int node);
-    void ForgetNode(int node);  // it has left: the next one with its id starts afresh
-    void ForgetSlot(int slot);  // its vehicle has left
+    void ForgetNode(int node);  // called when the node has left: the next one with its id starts afresh
+    void ForgetSlot(int slot);  // called when its vehicle has left
 
     // --- a pass, in this order ---
-    void PreparePass();  // the next four for the session's nodes and vehicles
+    void PreparePass();  // calls the next four functions for the session's nodes and vehicles
     void BeginPass();
     void RegisterSlot(int slot, int ownerNode);
-    void MarkNodeActive() { ++activeCount; }  // one more that shares the line
+    void MarkNodeActive() { ++activeCount; }  // one more node that shares the line
     void ComputeShare();
     void Enqueue(const GameEvent& event);
-    // A slot that is none is -1 or 255.
+    // For `ownSlot` and `viewedSlot`, -1 or 255 stands for none.
     void SendLowPriority(int node, int ownSlot, int viewedSlot, const std::optional<Vec3>& camera);
 
     void DebitNode(int node, int bytes);  // what was sent past the throttle; no node id: to every node
@@ -60,18 +60,18 @@ class NetCommThrottle {
         std::vector<GameEvent> generalQueue, objectQueue;
     };
     struct ThrottleSlot {
-        NodeSet sent;  // who has the stored location
+        NodeSet sent;  // the nodes that have been sent the stored location
         bool inGarage = true;
         int ownerNode = noNode;
         std::optional<GameEvent> location;
         Vec3 position, velocity;  // of the location, world
-        // The forms in which it travels, made when the first node needs them.
+        // The forms in which the location travels, made when the first node needs them.
         std::optional<GameEvent> packed, compact;
     };
     struct Candidate {
         int slot = 0, ownerNode = noNode;
         Vec3 predictedPosition;
-        float weight = 1;  // of its squared distance
+        float weight = 1;  // factor of its squared distance
     };
     struct ThrottlePriorityItem {
         int slot = 0;
@@ -101,7 +101,7 @@ class NetCommThrottle {
     std::array<ThrottleNode, maxNodes> nodes;
     std::array<ThrottleSlot, VehicleSlot::count> slots;
     BoundedList<int, VehicleSlot::count> registered;
-    BoundedList<Candidate, VehicleSlot::count> candidates;            // those of them that have a location
+    BoundedList<Candidate, VehicleSlot::count> candidates;  // the registered vehicles that have a location
     BoundedList<ThrottlePriorityItem, VehicleSlot::count> slotOrder;  // for the node that is being served
-    std::vector<const GameEvent*> objectOrder;                        // likewise
+    std::vector<const GameEvent*> objectOrder;                        // for the node that is being served
 };
