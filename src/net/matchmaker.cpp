@@ -38,7 +38,7 @@ void Matchmaker::Advertise(bool on) {
     advertiser.SetMatchmaker(endpoint);
     advertiser.SetDocumentRoot(httpServer.GetDocumentRoot());
     StartQueryResponder();
-    advertiser.Start();  // one that runs goes on with the new values
+    advertiser.Start();  // an advertiser that runs already goes on with the new values
 }
 
 void Matchmaker::StartQueryResponder() {

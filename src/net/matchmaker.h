@@ -16,8 +16,8 @@ class Matchmaker {
     // --- the list of servers ---
     void SetPasswordFilter(bool on) { passwordFilter = on; }
     void SetDevelopmentList(bool wanted) { retriever.SetDevelopment(wanted); }
-    // Direction is "ascend" or "decend". Both are false without an endpoint or an account. The first starts
-    // afresh when a retrieval runs, the second refuses then.
+    // `direction` is "ascend" or "decend". Retrieving fails without an endpoint or an account. While a
+    // retrieval is running, RetrieveServers starts afresh, and RetrieveServersAndWait refuses.
     bool RetrieveServers(std::string_view direction, std::string_view field, std::string_view comparison,
                          std::string_view value);
     bool RetrieveServersAndWait(std::string_view direction, std::string_view field,
@@ -40,7 +40,8 @@ class Matchmaker {
     [[nodiscard]] bool IsAdvertising() const { return advertiser.IsRunning(); }
     [[nodiscard]] std::string GetAdvertiseStatus() const { return advertiser.GetStatus(); }
 
-    // It serves the details and the advertised listing's package, nothing else. False when it cannot listen.
+    // The file server serves the details and the advertised listing's package, nothing else. False when it
+    // cannot listen.
     bool StartHttpServer(std::string_view address, uint16_t port, std::string_view documentRoot,
                          uint32_t sizeLimitMB);
     void StopHttpServer() { httpServer.StopServer(); }
@@ -54,7 +55,8 @@ class Matchmaker {
     bool hasAccount = false;
     bool passwordFilter = false;
 
-    // Each stops when it is destroyed; the file server, which asks the advertiser, goes first.
+    // Each thread stops when it is destroyed. The last member is destroyed first: the file server, which asks
+    // the advertiser.
     wTavik::AdvertiseServerThread advertiser;
     wTavik::RetrieveServersThread retriever;
     wTavik::QueryResponseThread responder;

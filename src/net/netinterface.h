@@ -31,27 +31,27 @@ class NetInterface {
     [[nodiscard]] std::vector<uint8_t> GetLocalNodeData() const;
     [[nodiscard]] int GetLocalNodeId() const;
     [[nodiscard]] int GetLocalNodeIndex() const;
-    void ReportAllNodeData();                               // Response::NodeData for each, on this thread
+    void ReportAllNodeData();  // calls Response::NodeData for each node, on this thread
     [[nodiscard]] uint32_t GetNodeAddress(int node) const;  // 0 without a connection to it
     bool RemoveNode(int node);                              // false when there is none
-    void SetTrusted(int node, bool trusted);  // a host drops nothing of it, however much it sends
+    void SetTrusted(int node, bool trusted);                // a host drops no message of a trusted node
 
     // --- messages, of up to 1,536 bytes ---
     // No destinations: to all. Small unreliable messages wait for a flush, to share datagrams.
     [[nodiscard]] NetResult SendAppData(NetBytes data, const SendParams* to, const SendOptions& options);
     void FlushAppMessages(size_t minimumFill = 0);
-    void SetMaxAppMessageSize(size_t size);  // of what shares a datagram; at most 1,024
+    void SetMaxAppMessageSize(size_t size);  // of messages that share a datagram; at most 1,024
     void SetNagle(bool coalesce);
-    // Takes the oldest, also when it does not fit.
+    // Takes the oldest message from the queue, also when it does not fit the buffer.
     [[nodiscard]] ReceivedAppData ReceiveAppData(std::span<uint8_t> buffer);
 
     // --- the host's clock ---
     void SendSyncRequest();
-    [[nodiscard]] std::optional<SyncResult> GetSyncResult();  // each answer once
-    void DropSyncRequest();                                   // its answer no longer counts, come or not
+    [[nodiscard]] std::optional<SyncResult> GetSyncResult();  // gives each answer once
+    void DropSyncRequest();                                   // answers to earlier requests no longer count
 
     // --- the network thread ---
-    void SuspendThread();  // returns when it rests between two passes
+    void SuspendThread();  // returns when the thread rests between two passes
     void ResumeThread();
 
   private:
@@ -61,7 +61,7 @@ class NetInterface {
     std::unique_ptr<NetManager> manager;
 };
 
-// None for a format above 1 or without sockets. What is not destroyed goes when the process ends.
+// None for a format above 1 or without sockets. An interface that nobody destroys goes when the process ends.
 [[nodiscard]] NetInterface* CreateNetInterface(const NetInterfaceParams& params);
 // Leaves the session and clears the pointer. False, with nothing done, when it is no living interface.
 bool DestroyNetInterface(NetInterface*& net);

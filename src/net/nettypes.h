@@ -60,7 +60,7 @@ struct NetTiming {  // s
     double connectionTimeout = 25;
     double joinTimeout = 25;
     double retryDelay = 0.75;
-    std::function<double()> clock = platform::PerformanceTime;  // what time-outs and round trips go by
+    std::function<double()> clock = platform::PerformanceTime;  // the time for time-outs and round trips
 };
 
 struct NetInterfaceParams {
@@ -104,7 +104,7 @@ struct SendParams {
 
     void Clear() { broadcast = false, nodes.reset(), addresses.clear(); }
     void AddAddress(platform::Endpoint address) { broadcast = false, addresses.push_back(address); }
-    // Both are false when nothing changed.
+    // AddNode and RemoveNode are false when they change nothing.
     bool AddNode(int id) { return Mark(id, true); }
     bool RemoveNode(int id) { return Mark(id, false); }
     [[nodiscard]] bool Contains(int id) const { return IsNodeId(id) && (broadcast || nodes[id]); }
@@ -120,7 +120,7 @@ struct SendParams {
 struct SendOptions {
     bool reliable = false;  // over TCP
     bool sendNow = false;   // not packed with others
-    int priority = 0;       // this and the value stay with the message; the layer ignores them
+    int priority = 0;       // like `value`, of no meaning to the layer
     int value = 0;
 };
 
@@ -131,7 +131,7 @@ struct ReceivedAppData {
 };
 
 struct SyncAnswer {
-    double time = 0;            // s, of the application
+    double time = 0;            // s, on the application's clock
     std::vector<uint8_t> data;  // up to 254 bytes
 };
 

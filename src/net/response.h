@@ -20,7 +20,7 @@ class Response {
     virtual double GetCost(NetBytes /*appData*/) { return 0; }
     // A client has sent more than its allowance. What goes beyond is dropped from now on, without a word.
     virtual void Flooded(int /*node*/, std::string_view /*address*/) {}
-    // None leaves the node's question for the time unanswered.
+    // The answer to a node that asks for the host's time; with none, the question stays unanswered.
     virtual std::optional<SyncAnswer> GetSyncAnswer(int /*node*/) { return std::nullopt; }
     // After a failure NetInterface::GetJoinFailure has the reason.
     virtual void JoinResult(bool /*ok*/, std::string_view /*host*/) {}
@@ -28,14 +28,14 @@ class Response {
     virtual void SystemMessage(std::string_view /*text*/, int /*level*/) {}
     virtual void DebugMessage(std::string_view /*text*/) {}
     virtual void SessionUpdate(const SessionDesc& /*description*/) {}
-    // Only for a node that this one was connected to. The index is always 0.
+    // Called only for a node that this one was connected to. The index is always 0.
     virtual void NodeRemove(std::string_view /*address*/, int /*node*/, int /*index*/) {}
     virtual void SendFailure(int /*kind*/, NetBytes /*payload*/) {}
-    // During NetInterface::ReportAllNodeData.
+    // Called during NetInterface::ReportAllNodeData.
     virtual void NodeData(int /*index*/, int /*node*/, NodeKind /*kind*/, NetBytes /*data*/) {}
     virtual void BufferFull(int /*node*/) {}
 
-    // The session layer has no occasion for these four.
+    // The session layer never calls QueryResponse, SessionQuery, JoinRequest and NodeAdd.
     virtual void QueryResponse(int /*index*/, std::string_view /*text*/) {}
     virtual void SessionQuery(std::string_view /*address*/) {}
     virtual void JoinRequest(std::string_view /*address*/) {}

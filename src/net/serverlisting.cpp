@@ -19,7 +19,7 @@ T LeadingNumber(std::string_view text) {
     return number;
 }
 
-// Each stores the member when it is there and of the right kind, and says whether it was.
+// Each function stores the member when it is there and of the right kind, and says whether it was.
 struct MemberReader {
     const JSON_Object& object;
 
@@ -52,7 +52,7 @@ struct MemberReader {
     }
 };
 
-// In the order in which both the file and the LAN reply have them.
+// A number among the details. The file and the LAN reply have them in the order of `detailNumbers`.
 struct NumberMember {
     std::string_view key;
     int32_t ServerDetails::*field;

@@ -35,7 +35,7 @@ struct ServerDetails {
 
     [[nodiscard]] std::string ToJson() const;
     [[nodiscard]] bool FromJson(std::string_view text);   // false changes nothing
-    void FromQueryReply(std::span<const uint8_t> reply);  // a short one fills what it reaches
+    void FromQueryReply(std::span<const uint8_t> reply);  // a short reply fills the fields that it reaches
 };
 
 // One entry of the server list. Addresses have their first octet in the lowest bits.
@@ -45,7 +45,7 @@ struct ServerListing {
     uint16_t wanJoinPort = 0, wanQueryPort = 0;
     uint32_t lanAddress = 0;
     uint16_t lanJoinPort = 0, lanQueryPort = 0;
-    uint16_t httpPort = 0;  // 0: it serves nothing
+    uint16_t httpPort = 0;  // 0: it has no file server
     int32_t session = 0;
     int32_t currentPlayers = 0, maxPlayers = 0;
     std::string serverName, modName, trackName;

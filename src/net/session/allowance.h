@@ -1,6 +1,6 @@
-// How much somebody may send to a host, in seconds: a message costs the time after which he may send the next
-// one of its kind for ever. What he has not used is kept for a while, since much comes at once when he joins
-// or crashes.
+// How much a client may send to a host, counted in seconds. A message costs the pause at which the client
+// could go on sending messages of its kind for ever. Unused seconds are saved up to a limit, since much comes
+// at once when a player joins or crashes.
 #pragma once
 
 #include <algorithm>
@@ -22,7 +22,7 @@ class Allowance {
         return true;
     }
 
-    bool isExceeded = false;  // and that has been told
+    bool isExceeded = false;  // more was sent than allowed, and that has been reported
 
   private:
     double most, left, lastTime = 0;  // s

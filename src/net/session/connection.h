@@ -44,9 +44,9 @@ struct NetConnection {
     bool dropFlag = false;    // nothing more is read or sent; maintenance will drop it
     bool closing = false;     // it is being dropped, or has been
     bool lineLost = false;    // the peer has begun to join anew: another connection may get his address
-    bool hasBacklog = false;  // whole frames wait for room in the inbox; the network thread's own
-    Allowance allowance;      // of a host's client
-    bool isTrusted = false;   // and needs none
+    bool hasBacklog = false;  // whole frames wait for room in the inbox; for the network thread alone
+    Allowance allowance;      // what a host's client may still send
+    bool isTrusted = false;   // what this client sends is not counted
     double begun = 0;         // s
     double lastActivity = 0;  // s
     double lastPing = 0;      // s

@@ -14,9 +14,9 @@ class JoinRules {
     void SetPassword(std::string_view text);
     [[nodiscard]] std::string GetPassword() const;
     void AddBan(std::string_view address);
-    void NoteDeparture(uint32_t address);  // who leaves during `rejoinOnly` may come back
+    void NoteDeparture(uint32_t address);  // a node that leaves during `rejoinOnly` may come back
 
-    // The first look, when a node asks for the TCP port, and the verdict on its request to join.
+    // A host judges twice: first when a node asks for the TCP port, then on its request to join.
     [[nodiscard]] JoinFailure JudgePortRequest(bool flagged, size_t nodeCount) const;
     [[nodiscard]] JoinFailure JudgeJoin(const JoinRequestPayload& request, uint32_t address,
                                         size_t nodeCount) const;

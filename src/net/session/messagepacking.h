@@ -25,7 +25,7 @@ class AppMessagePacker {
     AppMessagePacker(MessageQueue& queue, size_t maxSize) : outgoing(queue) { SetMaxSize(maxSize); }
 
     void SetMaxSize(size_t size);
-    void SetNodes(const NodeSet& present);  // what waits for others is dropped
+    void SetNodes(const NodeSet& present);  // what waits for other nodes is dropped
 
     enum class Outcome { waiting, queued, queueFull };
     Outcome Add(NetBytes payload, const SendParams& to, const SendOptions& options);
@@ -34,10 +34,10 @@ class AppMessagePacker {
   private:
     std::mutex mutex;
     MessageQueue& outgoing;
-    size_t maxSize = 0;  // bytes; a fill stays below it
+    size_t maxSize = 0;  // bytes; an accumulator's fill stays below it
     NodeSet nodes;
     std::array<AppMessageAccumulator, maxNodes> accumulators;
 };
 
-// An entry that runs past the end of the payload ends the walk.
+// Gives each of the packed messages to `take`. An entry that runs past the end of the payload is the end.
 void SplitAccumulatedMessages(NetBytes payload, const std::function<void(NetBytes message)>& take);

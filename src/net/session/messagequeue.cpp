@@ -19,7 +19,7 @@ bool MessageQueue::Push(NetMessageKind kind, NetBytes payload, const SendParams&
     NetMessage& message = ring.Append();
     message.kind = kind;
     message.options = options;
-    constexpr size_t usualDatagram = 512;  // bytes: the place need not grow for the next message
+    constexpr size_t usualDatagram = 512;  // bytes: with this room, the reused place need not grow later
     message.payload.reserve(usualDatagram);
     message.payload.assign(payload.begin(), payload.end());
     message.destinations = to;

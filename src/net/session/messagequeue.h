@@ -13,17 +13,18 @@ struct NetMessage {
     std::vector<uint8_t> payload;
     SendParams destinations;
     int sender = noNode;
-    int attempts = 0;       // that have failed
+    int attempts = 0;       // failed ones
     double retryDelay = 0;  // s
 };
 
-// Without a lock of its own.
+// A queue without a lock of its own.
 class MessageRing {
   public:
     [[nodiscard]] size_t GetCount() const { return count; }
     NetMessage& operator[](size_t index) { return places[(start + index) % places.size()]; }
     NetMessage& Append();  // a used place, to be overwritten
-    // An empty one begins at its first place again: a ring that has once grown large goes on using few.
+    // An empty ring begins at its first place again, so that one which has once grown large goes on using few
+    // places.
     void DropFront() { start = --count > 0 ? (start + 1) % places.size() : 0; }
     void Truncate(size_t kept) { count = kept; }
 
@@ -52,7 +53,7 @@ class MessageQueue {
 // Received App Data. Each node has its own share, so that one which floods crowds out nobody else.
 class AppDataInbox {
   public:
-    static constexpr int share = 1024;  // messages, of either sort
+    static constexpr int share = 1024;  // messages that wait, for reliable and unreliable ones each
 
     [[nodiscard]] bool HasRoom(int sender, bool reliable);
     void Push(int sender, NetBytes payload, bool reliable);  // dropped when there is no room

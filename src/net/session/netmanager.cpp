@@ -97,7 +97,7 @@ void NetManager::Report(Brisknet::Response::Level level, const char* format, ...
     GetResponse().SystemMessage(text, level);
 }
 
-// There is one of these for every message, so it stays off the heap.
+// The text is built without the heap, since there is one for every message.
 void NetManager::Debug(const char* format, ...) const {
     char text[192];
     va_list arguments;

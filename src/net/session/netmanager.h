@@ -27,9 +27,10 @@ class NetManager {
     // --- life cycle (netmanager.cpp, netmanager_ports.cpp) ---
     [[nodiscard]] bool OpenSockets();  // after closing the old ones; the thread starts suspended
     void CloseSockets();
-    // Both leave the present session first. The limit of nodes comes from SetSessionDesc.
+    // `Host` and `Join` leave the present session first. The limit of nodes comes from SetSessionDesc.
     [[nodiscard]] NetResult Host(uint8_t maxPlayers);
-    // "a.b.c.d:port". `ok` means that it has begun: the state goes to `joined`, or back to `none`.
+    // Joins the host at "a.b.c.d:port". `ok` means that the attempt has begun: the state goes to `joined`, or
+    // back to `none`.
     [[nodiscard]] NetResult Join(std::string_view address, std::string_view password, bool flagged = false);
     void LeaveSession();
     [[nodiscard]] NetSessionState GetSessionState() const { return state; }
@@ -60,7 +61,7 @@ class NetManager {
     void ReportAllNodeData();
     [[nodiscard]] uint32_t GetNodeAddress(int id) const;
     bool RemoveNode(int id);
-    void SetTrusted(int id, bool trusted);  // a host drops nothing of what it sends, however much
+    void SetTrusted(int id, bool trusted);  // a host drops no message of a trusted node
     bool PurgeOrphanNodes();                // a host's nodes without a connection; true when there was one
 
     // --- App Data (netmanager_sendqueue.cpp) ---
@@ -79,7 +80,8 @@ class NetManager {
   private:
     using Endpoint = platform::Endpoint;
     using Lock = std::lock_guard<std::recursive_mutex>;
-    // Shared with the pass that is under way: a socket is not closed while the thread sleeps on it.
+    // The pointers are shared with the network thread's current pass, so that no socket is closed while the
+    // thread sleeps on it.
     using Connections = std::vector<std::shared_ptr<NetConnection>>;
 
     struct JoinAttempt {
@@ -87,11 +89,11 @@ class NetManager {
         bool flagged = false;
         double startTime = 0;                         // s
         Endpoint ownAddress{};                        // as the host sees it
-        std::shared_ptr<NetConnection> connecting{};  // until its stream stands
+        std::shared_ptr<NetConnection> connecting{};  // until its stream is connected
     };
 
     // netmanager_ports.cpp
-    std::optional<uint16_t> BindToPort(platform::Socket& socket, int offset);  // searching from base + offset
+    std::optional<uint16_t> BindToPort(platform::Socket& socket, int offset);  // from `basePort` + offset up
     bool OpenListenSocket();
     std::optional<uint16_t> Listen();  // on a port that no other host has
     bool ConfigureStream(platform::Socket& socket) const;
@@ -196,16 +198,16 @@ class NetManager {
     NodeRecord localNode;
     SessionDesc session;
     std::map<uint32_t, PingStats> pings;     // by address
-    std::map<uint32_t, Allowance> visitors;  // of a host, who have come and gone at once; by address
+    std::map<uint32_t, Allowance> visitors;  // at a host: those who have come and gone at once; by address
     std::vector<NetMessage> retries;
     NetMessage messageInHand;
-    bool sending = false;  // the message in hand
+    bool sending = false;  // `messageInHand` is being sent
 
     MessageQueue outgoing;
     AppMessagePacker packer;
     AppDataInbox inbox;
     ClockSync sync;
 
-    Connections watched;  // the network thread's own
+    Connections watched;  // for the network thread alone
     NetThread thread;
 };

@@ -23,7 +23,8 @@ void NetManager::DropConnection(NetConnection& connection, std::string_view reas
     const std::shared_ptr<NetConnection> keptAlive = *listed;
     const uint32_t address = connection.tcpAddress.address;
     const int node = connection.node;
-    if (std::exchange(connection.closing, true)) {  // the removal of its node has ended the session
+    // Removing its node, below, can end the session, which drops the connection again.
+    if (std::exchange(connection.closing, true)) {
         connections.erase(listed);
         return;
     }
@@ -46,7 +47,7 @@ void NetManager::DropConnection(NetConnection& connection, std::string_view reas
                              [&](const auto& other) { return other->tcpAddress.address == address; }))
         ResetSenderPing(address);
     if (state == NetSessionState::joinRequested) FailJoin(JoinFailure::noConnection);
-    thread.Wake();  // to let go of the socket
+    thread.Wake();  // so that it lets go of the socket
 }
 
 void NetManager::DropConnectionByAddress(Endpoint address, std::string_view reason) {
@@ -70,11 +71,14 @@ NetConnection* NetManager::FindNodeConnection(Endpoint udpAddress) const {
 }
 
 // --- coming and going in a loop -------------------------------------------------------------------
-// Each newcomer costs a host the time to load his vehicle, and some lines of its log. A player who mistypes
-// the password or has the wrong mod is back after some seconds, several behind one router at once.
+// A player who comes and goes in a loop costs a host the time to load his vehicle each time, and some lines
+// of its log. One who mistypes the password or has the wrong mod is back after some seconds, and several may
+// sit behind one router.
 namespace {
-constexpr double briefVisit = 10, visitCost = 5, mostVisits = 30 * visitCost;  // s
-}
+// A brief visit lasts at most 10 s. Each takes 5 s from an allowance of its address, which is full at 30
+// times that.
+constexpr double briefVisit = 10, visitCost = 5, mostVisits = 30 * visitCost;
+}  // namespace
 
 void NetManager::NoteBriefVisit(const NetConnection& visitor) {
     const double now = GetTime();

@@ -49,7 +49,7 @@ void NetManager::AnswerPortRequest(const PortRequest& request, const platform::T
     const std::string answer = refusal == JoinFailure::none
                                    ? PortAnswer{listenSocket.GetLocal().port, datagram.from}.Write()
                                    : WritePortRefusal(refusal, params.applicationId);
-    // A machine with several addresses answers from the one that was asked: no other is believed.
+    // A machine with several addresses answers from the one that was asked: the caller believes no other.
     if (udpSocket.SendTo(AsNetBytes(answer), datagram.from, datagram.at).count != answer.size()) return;
     if (refusal == JoinFailure::none) {
         Debug("Received TCP Info request, return sending:");
@@ -166,7 +166,7 @@ void NetManager::HandleJoinRefused(NetConnection&, NetBytes payload) {
 void NetManager::MaintainJoin() {
     if (!IsJoining()) return;
     if (GetTime() - join.startTime > params.timing.joinTimeout) return FailJoin(JoinFailure::noAnswer);
-    // Either datagram may have been lost.
+    // The request or the host's answer may have been lost.
     if (state == NetSessionState::portRequested && !join.connecting) SendPortRequest();
 }
 

@@ -99,7 +99,7 @@ bool NetManager::RemoveNode(int id) {
     const bool wasServer = nodes.Find(id)->kind == NodeKind::server;
     std::erase_if(nodes.records, [&](const NodeRecord& node) { return node.id == id; });
     packer.SetNodes(nodes.GetIds());
-    for (NodeRecord& node : nodes.records) node.Mark();  // the indices have moved
+    for (NodeRecord& node : nodes.records) node.Mark();  // their indices have moved: all are sent again
 
     if (NetConnection* connection = FindConnection(id)) {
         const uint32_t address = connection->tcpAddress.address;
@@ -199,7 +199,8 @@ void NetManager::BroadcastNodeUpdates(int destination, bool force) {
         const NodeRecord& node = nodes.records[index];
         if (!force && !node.IsMarked()) continue;
         if (!IsHosting() && node.id != localId) continue;
-        // A client's own entry may hold the host's echo of something older.
+        // A client sends its local data: its entry in the table may hold an older state that the host has
+        // sent back.
         const AppDataSegment segment{node.kind, node.id, int(index),
                                      IsHosting() ? node.data : localNode.data};
         QueueMessage(NetMessageKind::nodeUpdate, AsNetBytes(segment.Write()), SendParams::ToNode(destination),

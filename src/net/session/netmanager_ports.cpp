@@ -56,7 +56,7 @@ std::optional<uint16_t> NetManager::BindToPort(Socket& socket, int offset) {
     return std::nullopt;
 }
 
-// Two hosts that start at the same moment can both bind one port: only who listens first has it.
+// Two hosts that start at the same moment can both bind one port. Only the one that listens first keeps it.
 std::optional<uint16_t> NetManager::Listen() {
     int offset = tcpPortOffset;
     for (int attempt = 0; attempt < portsToTry; ++attempt) {

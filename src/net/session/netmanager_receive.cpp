@@ -43,7 +43,7 @@ bool MaySend(Sender sender, bool hosting, const NetConnection& from) {
         case Sender::applicant:
             return hosting && !from.HasNode();
         case Sender::host:
-            return !hosting;  // a client has no other connection
+            return !hosting;  // a client's only connection is to its host
         case Sender::node:
             return from.HasNode();
         default:
@@ -180,9 +180,10 @@ void NetManager::Dispatch(NetConnection& from, NetBytes frame, bool overTcp) {
         {accumulated, Sender::node, false, &NetManager::HandleAccumulated},
     };
 
-    constexpr double ownCost = 0.05;  // s; of the layer's own kinds a client sends one or two a second
+    // What a message of the layer's own kinds costs, in seconds: a client sends one or two of them a second.
+    constexpr double ownCost = 0.05;
     if (!NetFrame::IsWhole(frame)) return;
-    if (from.HasNode()) from.lastActivity = GetTime();  // talking buys a stranger no time
+    if (from.HasNode()) from.lastActivity = GetTime();  // connections without a node gain no time by talking
     const NetMessageKind kind = NetFrame::KindOf(frame);
     const NetBytes payload = frame.subspan(NetFrame::headerSize);
     const bool isAppData = kind == appData && from.HasNode();
@@ -205,8 +206,9 @@ void NetManager::HandleAccumulated(NetConnection& from, NetBytes payload) {
     });
 }
 
-// One who floods a host would take the room of the others' messages. The last of his allowance is kept for
-// what costs less, and for what is sent only once: the sparks of a long slide must not cost him a lap.
+// A client who floods a host would take the room of the others' messages. The last of his allowance is kept
+// for messages that cost less, and for reliable ones, which are sent only once: the sparks of a long slide
+// must not cost him a lap.
 bool NetManager::Charge(NetConnection& from, double cost, bool overTcp) {
     const double kept = cost * (overTcp ? 10 : 50);
     if (!IsHosting() || from.isTrusted || from.allowance.Take(cost, GetTime(), kept)) return true;

@@ -9,7 +9,7 @@ using platform::AddressText;
 
 namespace {
 
-constexpr double maxPassTime = 10;  // s; a process that stood still does not make up for it
+constexpr double maxPassTime = 10;  // s; when the process stood still for longer, the rest does not count
 constexpr int passesPerReport = 2500;
 
 }  // namespace

@@ -1,11 +1,11 @@
-// Pings keep a silent connection alive, and who stays silent for too long is dropped.
+// Pings keep a silent connection alive. A peer that stays silent for too long is dropped.
 #include "foundation/text.h"
 #include "net/session/netmanager.h"
 
 using platform::AddressText;
 
 namespace {
-constexpr double silenceBeforePing = 0.5, pingInterval = 0.2;  // of the connection time-out
+constexpr double silenceBeforePing = 0.5, pingInterval = 0.2;  // shares of the connection time-out
 }  // namespace
 
 void NetManager::Maintain(NetConnection& connection) {

@@ -16,11 +16,11 @@ class NetThread {
     void Start(std::function<void()> function);
     [[nodiscard]] bool NextPass();
     void Stop();
-    void Suspend();  // returns when it rests
+    void Suspend();  // returns when the thread rests
     void Resume();
     void Wake() { waiter.Wake(); }
 
-    platform::SocketWaiter waiter;  // the function's
+    platform::SocketWaiter waiter;  // on which the function sleeps
 
   private:
     std::mutex mutex;

@@ -22,7 +22,7 @@ constexpr uint8_t segmentNoNode = 255;
 
 uint16_t SwapBytes(uint16_t number) { return uint16_t(number << 8 | number >> 8); }
 
-// Both take what they find from the front of the text.
+// `TakeWord` and `TakeNumber` remove what they find from the front of the text.
 bool TakeWord(std::string_view& text, std::string_view word) {
     if (!text.starts_with(word)) return false;
     text.remove_prefix(word.size());

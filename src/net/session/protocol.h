@@ -35,12 +35,12 @@ class NetFrame {
     [[nodiscard]] NetBytes GetBytes() const { return {bytes.data(), size}; }
     [[nodiscard]] NetMessageKind GetKind() const { return KindOf(GetBytes()); }
 
-    // Of bytes that begin with a header.
+    // `KindOf`, `SizeOf` and `IsWhole` read the header at the start of the bytes.
     [[nodiscard]] static NetMessageKind KindOf(NetBytes frame) { return NetMessageKind(frame[1] >> 4); }
     [[nodiscard]] static size_t SizeOf(NetBytes frame) {
         return headerSize + frame[0] + (frame[1] & 7) * 256;
     }
-    [[nodiscard]] static bool IsWhole(NetBytes frame);  // exactly one, and not too long
+    [[nodiscard]] static bool IsWhole(NetBytes frame);  // exactly one frame, and not too long
 
   private:
     std::array<uint8_t, headerSize + maxPayloadSize> bytes;
@@ -93,12 +93,12 @@ struct SyncResponsePayload {
 };
 
 // --- the handshake --------------------------------------------------------------------------------
-// What follows the tag, up to 79 characters; none when the datagram is no handshake text.
+// The text behind the handshake tag, up to 79 characters; none when the datagram is no handshake text.
 [[nodiscard]] std::optional<std::string_view> GetHandshakeText(NetBytes datagram);
 
 struct PortRequest {
     bool flagged = false;
-    std::optional<std::string> applicationId;  // none in the shortest form
+    std::optional<std::string> applicationId;  // missing in the shortest form of the request
 
     [[nodiscard]] std::string Write() const;
     [[nodiscard]] static std::optional<PortRequest> Read(std::string_view text);

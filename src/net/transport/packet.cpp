@@ -10,7 +10,7 @@ namespace {
 
 constexpr uint32_t largestSequence = 0x7FFFFFFF;
 
-// Gives the offset behind the words.
+// Writes the words at the offset, and gives the offset after them.
 template <class... T>
 size_t PutWords(std::span<uint8_t> data, size_t offset, const T&... words) {
     ByteWriter writer;

@@ -49,7 +49,8 @@ class Packet {
     [[nodiscard]] virtual bool IsReliable() const { return false; }
     virtual void SetSequence(uint32_t) {}
     [[nodiscard]] virtual uint32_t GetSequence() const { return 0; }
-    // The header lies at the start of the data; both give the offset behind it.
+    // Writes the header to the start of the data. Like `ReadHeader`, it gives the offset at which the header
+    // ends.
     virtual size_t WriteHeader() { return 0; }
     virtual size_t ReadHeader() { return 0; }
 

@@ -16,7 +16,8 @@ class PacketBuffer {
     void Push(const Packet& packet, bool signal);
     [[nodiscard]] size_t Count() const;
     std::unique_ptr<Packet> PopFront();  // none when it is empty
-    // True when a packet was pushed with a signal since the last such answer, or is within the time.
+    // Waits until a packet is pushed with a signal. True at once when that has happened since the last true
+    // answer.
     bool Wait(int ms);
 
   private:

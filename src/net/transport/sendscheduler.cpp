@@ -16,7 +16,7 @@ void SendRateMeter::Record(size_t bytes, double sinceLastSend) {
         delay = 0;
         return;
     }
-    constexpr double correction = 0.01;  // of the time between two sends
+    constexpr double correction = 0.01;  // change of the delay, as a share of the time between two sends
     constexpr double shortestTime = 1e-9;
     const double rate = rates.Add(double(bytes) * 8 / std::max(sinceLastSend, shortestTime));
     if (rate == targetRate) return;
@@ -50,7 +50,8 @@ void SendScheduler::Wait(int ms) {
     if (queued.Wait(ms)) queued.Reset();
 }
 
-// The one that has waited longest for its weight; among equals the last.
+// The queue that was passed over most often in proportion to its weight; among equals the one of the highest
+// number. Null when all are empty.
 SendScheduler::SendQueue* SendScheduler::ChooseQueue() {
     SendQueue* chosen = nullptr;
     const auto score = [](const SendQueue& queue) { return double(queue.skips) / queue.weight; };

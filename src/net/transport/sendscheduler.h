@@ -27,7 +27,7 @@ class SendRateMeter {
     MovingAverage rates, delays;
 };
 
-// Any thread may queue; one takes.
+// Any thread may queue packets; a single one takes them.
 class SendScheduler {
   public:
     static constexpr size_t queueCount = 5;
@@ -39,7 +39,7 @@ class SendScheduler {
     void SetTargetRate(double bitsPerSecond);
     void Wait(int ms);  // until Next may have something, or Interrupt
     void Interrupt() { queued.Set(); }
-    // With its sequence number and header; none when nothing waits or it is too early.
+    // The next packet, with its sequence number and header; none when nothing waits or it is too early.
     [[nodiscard]] std::unique_ptr<nTavik::Packet> Next();
 
   private:

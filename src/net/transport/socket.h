@@ -41,7 +41,7 @@ class Socket {
     virtual bool Open() = 0;
     void Close();
 
-    // Queues it; without a destination it gets the connected one. False before connecting.
+    // Queues a packet; one without a destination gets the connected one. False before connecting.
     bool Send(Packet& packet);
     int Receive(Packet& packet);  // the oldest; gives its length, or -1 when there is none
     bool WaitForReceive(int ms) { return receiver && receiver->received.Wait(ms); }

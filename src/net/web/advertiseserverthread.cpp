@@ -118,7 +118,7 @@ std::optional<int> AdvertiseServerThread::Register(HttpClient& client) {
     lock.unlock();
     if (!client.Post(GetRegistrationPath(server), GetRegistrationForm(server))) return std::nullopt;
 
-    // A message for the operator, a line feed, and the interval.
+    // The service answers with a message for the operator, a line feed, and the interval.
     const std::string answer = client.ReadAll();
     const size_t lineEnd = answer.find('\n');
     if (client.GetStatusCode() != statusOk || lineEnd == 0 || lineEnd == answer.npos) return std::nullopt;

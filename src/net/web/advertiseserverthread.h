@@ -19,11 +19,11 @@ class AdvertiseServerThread : public tTavik::Thread {
     void SetDocumentRoot(std::string_view folder);
     [[nodiscard]] std::string GetStatus() const;
 
-    // The listing is for whoever holds this; one thread may hold it twice.
+    // Whoever holds this has the listing to himself. One thread may hold it twice.
     class LockedListing {
       public:
         explicit LockedListing(AdvertiseServerThread& advertiser) : owner(advertiser), lock(owner.guard) {}
-        ~LockedListing();  // the file server gives away what the listing names by now
+        ~LockedListing();  // then the file server offers the package that the listing names
         ServerListing& operator*() const { return owner.listing; }
         ServerListing* operator->() const { return &owner.listing; }
 
@@ -41,12 +41,12 @@ class AdvertiseServerThread : public tTavik::Thread {
     std::optional<int> Register(HttpClient& client);  // gives the ms until the next cycle
     void WriteDetails();
 
-    mutable std::recursive_mutex guard;  // of what follows; never held during a request
+    mutable std::recursive_mutex guard;  // of the members below; never held during a request
     MatchmakerEndpoint matchmaker;
     std::string documentFolder, status;
     ServerListing listing;
 
-    mutable std::mutex offerGuard;  // its own, so that the file server never waits for the listing
+    mutable std::mutex offerGuard;  // a lock of its own, so that the file server never waits for the listing
     std::string offeredPackage;
 };
 

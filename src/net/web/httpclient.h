@@ -23,7 +23,7 @@ class HttpClient {
     [[nodiscard]] bool Get(std::string_view path);
     [[nodiscard]] bool Post(std::string_view path, const Form& form);
 
-    // All three give -1 without a reply.
+    // The status, the length and `Read` give -1 without a reply.
     [[nodiscard]] int GetStatusCode() const;         // also -1 for an unusual one
     [[nodiscard]] int64_t GetContentLength() const;  // also -1 when none was announced
     int Read(std::span<char> buffer);                // the bytes read, 0 at the end
@@ -39,5 +39,5 @@ class HttpClient {
     platform::WebLimits limits;
     std::string origin;  // "http://host:port"; empty when closed
     std::optional<platform::WebReply> reply;
-    size_t position = 0;  // in its body
+    size_t position = 0;  // of the next `Read` in the reply's body
 };

@@ -14,7 +14,7 @@ bool IsTspecial(char byte) {
 bool IsToken(char byte) { return uint8_t(byte) <= 127 && !IsCtl(byte) && !IsTspecial(byte); }
 bool IsBlank(char byte) { return byte == ' ' || byte == '\t'; }
 
-// These take the byte when it is of their kind.
+// Each function adds the byte to the text when it is of the function's kind, and says whether it is.
 bool AddToken(std::string& text, char byte) {
     if (IsToken(byte)) text += byte;
     return IsToken(byte);

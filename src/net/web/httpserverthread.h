@@ -11,7 +11,7 @@ class HTTP_ServerThread : private tTavik::Thread {
     HTTP_ServerThread();
     ~HTTP_ServerThread() override { StopServer(); }
 
-    // False when one runs already, or when its address or port are not to be had.
+    // False when a server runs already, or when the address or the port cannot be used.
     [[nodiscard]] bool StartServer(const HttpFileServer::Settings& settings);
     void StopServer();
     using Thread::IsRunning;

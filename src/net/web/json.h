@@ -10,7 +10,7 @@
 
 namespace wTavik {
 
-// Each byte one character, and back by cutting each character to a byte.
+// Widen makes a character of each byte, and Narrow cuts each character to a byte again.
 [[nodiscard]] std::u16string Widen(std::string_view text);
 [[nodiscard]] std::string Narrow(std::u16string_view text);
 
@@ -55,7 +55,7 @@ class JSON_Number : public JSON_Scalar {
     bool Parse(JSON_Stream& stream, bool decodeEscapes) override;
 };
 
-// Get gives none for what is missing or of another class.
+// An array of values. `Get` gives null for a missing element or one of another class.
 class JSON_Array : public JSON_Value {
   public:
     bool Parse(JSON_Stream& stream, bool decodeEscapes) override;

@@ -19,7 +19,7 @@ class QueryRequestThread : public tTavik::Thread {
   private:
     void Run();
 
-    mutable std::mutex guard;  // of what follows
+    mutable std::mutex guard;  // guards the members below
     uint32_t targetAddress = 0;
     uint16_t targetPort = 0;
     int replyWait = 0;  // ms

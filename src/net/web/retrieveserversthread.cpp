@@ -78,7 +78,7 @@ std::string RetrieveServersThread::Request::GetPath() const {
 }
 
 void RetrieveServersThread::Run() {
-    // Locked before Enter, which lets Start return: so the caller never sees the old list.
+    // The lock is taken before Enter, which lets Start return: so the caller never sees the old list.
     std::unique_lock lock(guard);
     listings.clear();
     const Request asked = request;

@@ -14,7 +14,7 @@ class RetrieveServersThread : public tTavik::Thread {
     RetrieveServersThread();
     ~RetrieveServersThread() override { Stop(); }
 
-    // These count from the next start.
+    // What the Set functions set counts from the next start of the thread.
     void SetMatchmaker(const MatchmakerEndpoint& endpoint);
     void SetAccount(std::string_view email, std::string_view password);
     void SetQuery(std::string_view direction, std::string_view field, std::string_view comparison,
@@ -40,7 +40,7 @@ class RetrieveServersThread : public tTavik::Thread {
     void Run();
     void ReadList(std::string_view reply);
 
-    mutable std::mutex guard;  // of both
+    mutable std::mutex guard;  // guards the request and the list
     Request request;
     std::vector<ServerListing> listings;
 };

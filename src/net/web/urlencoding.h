@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-// Encodes what no address may hold, and `also`.
+// Encodes the characters that no address may hold, and those in `also`.
 [[nodiscard]] std::string UrlEncode(std::string_view text, std::string_view also);
-// "%41" is "A" and "+" a blank. None when a "%" lacks its number.
+// Turns "%41" into "A" and "+" into a blank. None when a "%" lacks its number.
 [[nodiscard]] std::optional<std::string> UrlDecode(std::string_view uri);
