@@ -28,7 +28,7 @@ void pmRow::Apply(double impulseChange) {
         part.body->velocity += part.linear * (impulseChange * part.body->inverseMass);
         if (!part.rigid) continue;
         part.rigid->angularVelocity += part.rigid->worldInverseInertia * part.angular * impulseChange;
-        part.rigid->angularMomentum += part.angular * impulseChange;  // the next step begins from it
+        part.rigid->angularMomentum += part.angular * impulseChange;  // the next step gets the spin from it
     }
 }
 

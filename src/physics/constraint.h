@@ -24,7 +24,7 @@ namespace pTavik {
 struct pmRow {
     struct Part {
         pmPointMass* body = nullptr;
-        pmRigidBody* rigid = nullptr;  // the same body, when it can turn
+        pmRigidBody* rigid = nullptr;  // `body` again, or null if it cannot turn
         Vec3d linear, angular;
     };
     std::array<Part, 4> parts;
@@ -33,20 +33,21 @@ struct pmRow {
     double error = 0, bias = 0, softness = 0, errorRate = 0, massFactor = 0;
     double lower = 0, upper = 0, impulse = 0;  // N s or N m s
     bool on = false;
-    bool measured = true;  // it has an error: else only a speed
-    int limitState = 0;    // bit 0 may push, bit 1 may pull
+    bool measured = true;  // the row has an error to correct, not only a speed
+    int limitState = 0;    // bits: 1 it may push, 2 it may pull
 
     double Speed() const;
     double InverseMass() const;        // what an impulse of 1 adds to the speed
-    void Apply(double impulseChange);  // on velocities and momenta
-    void Move(double distance) const;  // the same on positions
+    void Apply(double impulseChange);  // changes the bodies' velocities and momenta
+    void Move(double distance) const;  // shifts and turns the bodies
 };
 
 class pmBaseConstraint {
   public:
-    static constexpr int typeCount = 25;  // that can be made by number; 25 itself is the contact
+    static constexpr int typeCount = 25;  // `Create` makes types 0 to 24; 25 is the contact
 
-    // Numbers of the scalar parameters; those with three rows count on.
+    // Numbers of the scalar parameters. One that has a value for each of three rows takes three numbers:
+    // SpringRate 3, 4 and 5.
     enum Scalar {
         Type = 0,
         StepLength = 1,
@@ -98,7 +99,8 @@ class pmBaseConstraint {
 
     virtual std::span<pmRow> GetRows() { return {}; }
 
-    // False, or none, for what the type doesn't have. Values that are no numbers are refused.
+    // For a parameter that the type doesn't have, the setters return false and the getters nothing. The
+    // setters also refuse values that are not numbers.
     virtual bool SetOriOffset(const Matrix33d&) { return false; }
     virtual std::optional<Matrix33d> GetOriOffset() const { return {}; }
     struct Axis {
@@ -111,7 +113,8 @@ class pmBaseConstraint {
     virtual bool SetVectorParam(int /*number*/, const Vec3d&) { return false; }
     virtual std::optional<Vec3d> GetVectorParam(int /*number*/) const { return {}; }
 
-    // A body in the role in which the type binds it.
+    // The bound bodies by their roles. A body that can turn comes from the `Rigid` function, a mere point
+    // mass from the `Point` function.
     virtual pmRigidBody* GetBodyARigid() const { return nullptr; }
     virtual pmPointMass* GetBodyAPoint() const { return nullptr; }
     virtual pmRigidBody* GetBodyBRigid() const { return nullptr; }
@@ -119,12 +122,12 @@ class pmBaseConstraint {
     virtual pmRigidBody* GetBodyC() const { return nullptr; }
     virtual pmRigidBody* GetBodyD() const { return nullptr; }
 
-    virtual void PrepareRows() {}  // once a step: it gives the impulses of the last one again
+    virtual void PrepareRows() {}  // once a step; starts from the last step's impulses
     virtual void IterateMotion() {}
     virtual void IterateLocation() {}
 };
 
-// Stability factors are kept in one byte, 15 for 1.
+// Stability factors are kept in one byte, in which 15 stands for a factor of 1.
 [[nodiscard]] uint8_t QuantizeSqrtByte(double value);
 [[nodiscard]] inline double DequantizeSqrtByte(uint8_t code) { return (code + 1.0) * (code + 1.0) / 256; }
 

@@ -1,4 +1,4 @@
-// What systems of bodies and constraints share, whether the physics editor holds them or a prototype car.
+// What all systems of bodies and constraints share: those of the physics editor and those of prototype cars.
 #pragma once
 
 #include <array>
@@ -9,7 +9,7 @@
 
 namespace pTavik {
 
-// The numbers of `pmBaseConstraint::Create`.
+// The type numbers that `pmBaseConstraint::Create` takes.
 // clang-format off
 enum pmConstraintType {
     IsoBallJoint_0, IsoBallJoint_1, IsoBallJoint_2, AnisoBallJoint_0, AnisoBallJoint_1, AnisoBallJoint_2,
@@ -33,12 +33,14 @@ struct pmSystemParameters {
 
 using pmEnds = std::array<pmRigidBody*, 4>;  // bodies A to D
 
-// None for an end that the type lacks. Of a constraint that `BindEnds` has bound.
+// The bodies that `BindEnds` has bound a constraint to; null for an end that its type lacks.
 [[nodiscard]] pmEnds GetEnds(const pmBaseConstraint& constraint);
-// To as many of the four as its type takes, with its parameters at their defaults. False for a bare one.
+// Binds a constraint to as many of the four bodies as its type takes, and resets its parameters. False for a
+// plain `pmBaseConstraint`, which has no type and takes none.
 bool BindEnds(pmBaseConstraint& constraint, const pmEnds& ends, double step);
 
-// Whether `SetAxis` takes anything. Trying it would make the constraint forget how far it has turned.
+// Whether the constraint's axes can be set. To find out by calling `SetAxis` would make it forget how far it
+// has turned.
 [[nodiscard]] bool HasFreeAxes(const pmBaseConstraint& constraint);
 
 void StopBody(pmRigidBody& body);

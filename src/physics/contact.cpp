@@ -51,7 +51,8 @@ void t_pmContact::Update() {
     secondArm = second->orientation * secondPoint;
     const double depth = Dot(first->position + firstArm - second->position - secondArm, normal);
     const double inverseMass = InverseMass(normal);
-    // The correction may have left a gap: what will have closed it within the step has to stop now.
+    // Correcting the penetration may have left a gap. A contact whose gap would close within this step has to
+    // stop the bodies already now.
     const double closing = std::max(Dot(GetSlip(), normal) * step, 0.0);
     on = depth + closing > 0 && inverseMass > 0 && std::isfinite(softness);
     if (!on) return;

@@ -1,7 +1,8 @@
-// Where two bodies touch. Contacts are made anew in every pass of a collision, so there are many of them, in
+// A point where two bodies touch. Every collision pass makes its contacts anew, so there are many of them, in
 // arrays.
 //
-// For each: set its fields, Prepare, then Update once, SolveImpulse and CorrectPenetration several times.
+// Use of a contact: set its fields, Prepare, then Update once, SolveImpulse and CorrectPenetration several
+// times.
 #pragma once
 
 #include "physics/constraint.h"
@@ -11,7 +12,7 @@ namespace pTavik {
 class t_pmContact final : public pmBaseConstraint {
   public:
     double spring = 0, damper = 0;  // N/m, N s/m
-    double allowance = 0;           // m of depth that is left alone
+    double allowance = 0;           // m of penetration that is not corrected
     double friction = 0;            // negated, since the normal impulse is negative too
     Vec3d normal;                   // unit, world, from the first body to the second
     Vec3d firstPoint, secondPoint;  // each in its body's axes
@@ -22,7 +23,7 @@ class t_pmContact final : public pmBaseConstraint {
     pmRigidBody* GetBodyBRigid() const override { return second; }
     int GetType() const override { return typeCount; }
 
-    void Prepare();  // after every change of spring, damper or step
+    void Prepare();  // called after every change of spring, damper or step
     void Update();
     void SolveImpulse();
     void CorrectPenetration();
@@ -32,7 +33,7 @@ class t_pmContact final : public pmBaseConstraint {
     void IterateLocation() override { CorrectPenetration(); }
 
   private:
-    Vec3d GetSlip() const;  // speed of the first point against the second
+    Vec3d GetSlip() const;  // velocity of the first point as seen from the second
     void Push(const Vec3d& impulse);
     double InverseMass(const Vec3d& direction) const;
 
@@ -41,7 +42,7 @@ class t_pmContact final : public pmBaseConstraint {
     double normalFactor = 0, normalImpulse = 0;
     std::array<Vec3d, 2> tangents;
     std::array<double, 2> tangentFactors{}, tangentImpulses{};
-    Vec3d firstArm, secondArm;  // world
+    Vec3d firstArm, secondArm;  // world axes, from each body's centre to its point
     bool on = false;
 };
 

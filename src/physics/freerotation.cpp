@@ -1,4 +1,4 @@
-// How free bodies turn, for both families of bodies.
+// How bodies turn that no torque acts on. The constraint library and the articulated model both use it.
 #include "physics/freerotation.h"
 
 Vec3d FreeTurn(const Vec3d& w, const Vec3d& l, const Matrix33d& inverseInertia, double step) {
@@ -10,7 +10,7 @@ Vec3d FreeTurn(const Vec3d& w, const Vec3d& l, const Matrix33d& inverseInertia, 
     return w * step - a * (0.5 * step * step) + (m / 6 + Cross(y, w) / 12) * (step * step * step);
 }
 
-// By way of the quaternion, from its largest part, so that it holds for half turns too.
+// Works out the quaternion first, from a component that is not near 0, so that half turns come out right too.
 Vec3d RotationVector(const Matrix33d& m) {
     double w, v[3];
     const double trace = m[0][0] + m[1][1] + m[2][2];

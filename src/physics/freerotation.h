@@ -1,4 +1,4 @@
-// How free bodies turn, for both families of bodies.
+// How bodies turn that no torque acts on. The constraint library and the articulated model both use it.
 #pragma once
 
 #include "foundation/vector.h"

@@ -10,10 +10,11 @@ namespace pTavik {
 namespace {
 
 constexpr double infinity = std::numeric_limits<double>::infinity();
-constexpr double overRelaxation = 1.125;  // the iterations go a little further than each row alone would
+constexpr double overRelaxation = 1.125;  // each iteration corrects more than needed, to converge sooner
 
 enum LimitState { mayPush = 1, mayPull = 2 };
-// Values of two settings; 1 acts on the loaded side alone.
+// `dryFriction` is a value of `autoError`, the other two are values of `breakability`. With a breakability of
+// 1, a row that was pulled beyond its limit can still push, and the other way round.
 constexpr double dryFriction = 2;
 constexpr double breakBothSides = 2, breakWhole = 3;
 
@@ -35,7 +36,9 @@ bool pmJoint::Bind(std::initializer_list<pmPointMass*> bodies, std::initializer_
     stiff.minForce = -infinity;
     stiff.minError = stiff.maxError = type.special.restError;
     settings.fill(stiff);
-    pmRow unloaded;  // no impulse has reached a limit yet, not even one that a file brings
+    // The bounds are infinite until the first step, so that no impulse that a file sets can count as an
+    // overload.
+    pmRow unloaded;
     unloaded.lower = -infinity, unloaded.upper = infinity;
     rows.fill(unloaded);
     stability = QuantizeSqrtByte(1);
@@ -172,7 +175,7 @@ std::optional<double> pmJoint::GetScalarParam(int number) const {
     if (number == Type) return typeNumber;
     if (number == StepLength) return stepLength;
     if (number < 0 || number >= scalarCount || !Has(number)) return {};
-    pmJoint& self = const_cast<pmJoint&>(*this);  // the settings are found in one way for both
+    pmJoint& self = const_cast<pmJoint&>(*this);  // finding a setting and updating the rows are not const
     if (number >= CurrentError && number < CurrentError + 3) {
         if (!IsBound()) return 0.0;
         self.ComputeRows();
@@ -249,7 +252,8 @@ double pmJoint::GetSoftness(const RowSettings& row) const {
     return resistance > 0 ? 1 / resistance : infinity;
 }
 
-// A row that was loaded to its limit gives up that limit, or more. The file's parameters show it.
+// Breaks each row that was loaded to one of its force limits: that limit becomes 0. A higher `breakability`
+// also takes the row's other limit, or those of all rows. Files keep the limits, so the joint stays broken.
 void pmJoint::BreakRows() {
     if (type.isotropic && type.rows > 1) {
         RowSettings& all = settings[0];
@@ -262,7 +266,8 @@ void pmJoint::BreakRows() {
     for (int i = 0; i < type.rows; ++i) {
         const pmRow& row = rows[size_t(i)];
         RowSettings& own = SettingsOf(i);
-        // Judged by the limits of the last step: one that was 0 may have been mended since.
+        // The impulse is compared with the limits of the last step, in which it arose. A limit that was 0
+        // in that step carried nothing, even if it has been raised since.
         const bool pulled = row.limitState & mayPull && row.lower < 0 && row.impulse <= row.lower;
         const bool pushed = row.limitState & mayPush && row.upper > 0 && row.impulse >= row.upper;
         if (own.breakability == 0 || (!pulled && !pushed)) continue;
@@ -279,7 +284,7 @@ void pmJoint::MoveErrorBound(RowSettings& row, bool upper, double to) const {
     if (together || row.minError > row.maxError) row.minError = row.maxError = to;
 }
 
-// A joint that slips when it is loaded to its limit: dry friction, or a joint that wears loose.
+// Lets a row slip that is loaded to its limit: by dry friction, or because the joint wears loose.
 void pmJoint::AdjustErrors(int i) {
     const pmRow& row = rows[size_t(i)];
     RowSettings& own = SettingsOf(i);
@@ -368,8 +373,8 @@ void pmJoint::IterateLocation() {
     for (int i = 0; i < type.rows; ++i) {
         pmRow& row = rows[size_t(i)];
         const RowSettings& own = SettingsOf(i);
-        if (!row.measured || row.softness != 0) continue;  // springs and dampers hold no place
-        ComputeRows();                                     // the row before has moved them
+        if (!row.measured || row.softness != 0) continue;  // springs and dampers may give way
+        ComputeRows();                                     // the previous row's correction moved the bodies
         const double outside = row.error > own.maxError        ? row.error - own.maxError
                                : row.error < GetLowestError(i) ? row.error - own.minError
                                                                : 0;

@@ -61,13 +61,13 @@ class pmJoint : public pmBaseConstraint {
     // Errors and parts of all rows at the present pose.
     virtual void ComputeRows() = 0;
     virtual void SetGeometryDefaults() {}
-    virtual void AdvanceAngles() {}  // of types that count turns
+    virtual void AdvanceAngles() {}  // only types that count turns need it
     virtual std::optional<double> GetAngle(int) const { return {}; }
     virtual bool SetAngle(int, double) { return false; }
-    // An error at or below it is pushed back.
+    // The error at or below which a row pushes the bodies back.
     virtual double GetLowestError(int row) const { return SettingsOf(row).minError; }
 
-    // Settings of a row, in force or torque per metre or radian.
+    // Settings of a row, in N and m, or in N m and rad for a row that turns.
     struct RowSettings {
         double springRate = 0, damperRate = 0, motor = 0, minForce = 0, maxForce = 0;
         double minError = 0, maxError = 0, autoError = 0, breakability = 0;
@@ -78,10 +78,10 @@ class pmJoint : public pmBaseConstraint {
     bool IsBound() const { return points[0] != nullptr; }
     bool CanWork() const { return IsBound() && stepLength > 0 && std::isfinite(stepLength); }
     bool Has(int scalar) const { return type.scalars >> scalar & 1; }
-    // A body's part of a row; the next one of that row.
+    // Adds a body's part to a row.
     void AddPart(int row, int body, const Vec3d& linear, const Vec3d& angular);
     void BeginRow(int row, double error);
-    Vec3d GetOffset(int body) const;  // of its anchor, in world axes
+    Vec3d GetOffset(int body) const;  // from the body's centre to its anchor, in world axes
     Vec3d GetAnchor(int body) const { return points[size_t(body)]->position + GetOffset(body); }
     Vec3d GetAxisA(int i) const { return rigid[0]->orientation * axesA[size_t(i)]; }
 

@@ -16,16 +16,18 @@ template <class... Numbers>
 constexpr uint64_t Bits(Numbers... numbers) {
     return ((uint64_t(1) << numbers) | ...);
 }
-// A parameter with a value for each of three rows.
+// The bits of a parameter that has a value for each of three rows.
 constexpr uint64_t Rows(int first) { return Bits(first, first + 1, first + 2); }
 
 using B = pmBaseConstraint;
-// Which parameters a type has: one set for all its rows, a set for each row, or those of a single row.
+// The parameters that the types of joints have. In `iso` all rows share one set, in `aniso` each row has a
+// set of its own, and `single` is for joints with only one row.
 constexpr uint64_t iso =
     Bits(B::SpringStability, B::SpringRate, B::DamperRate, B::MinForceOrTorque, B::MaxForceOrTorque,
          B::MinError, B::MaxError, B::AutoError, B::Contacting, B::IsoBreakLimit, B::LocationSolving) |
     Rows(B::AccumImpulse) | Rows(B::CurrentError);
-constexpr uint64_t plunge = iso & ~Bits(B::AccumImpulse + 2, B::CurrentError + 2);  // it has two rows
+// A plunge joint has two rows, so it lacks the parameters of a third.
+constexpr uint64_t plunge = iso & ~Bits(B::AccumImpulse + 2, B::CurrentError + 2);
 constexpr uint64_t aniso = Bits(B::SpringStability, B::Contacting, B::LocationSolving) | Rows(B::SpringRate) |
                            Rows(B::DamperRate) | Rows(B::Motor) | Rows(B::MinForceOrTorque) |
                            Rows(B::MaxForceOrTorque) | Rows(B::AccumImpulse) | Rows(B::MinError) |
@@ -79,7 +81,7 @@ constexpr Vec3d unit[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
 
 double WrapAngle(double angle) { return std::remainder(angle, 2 * pi); }
 
-// The axis of a hinge or plunge joint becomes the first of three.
+// Makes the axis of a hinge or plunge joint the first of three at right angles.
 void SetFirstAxis(std::array<Vec3d, 3>& axes, const Vec3d& axis) {
     const Vec3d helper = std::fabs(axis.x) > std::fabs(axis.y) ? unit[1] : unit[0];
     axes[0] = axis;
@@ -91,8 +93,8 @@ struct Twist {
     double angle;
     Vec3d normal;  // the angle's rate is the difference of the angular velocities along it
 };
-// Of one shaft against another, each with its axis and a mark across it. Shafts that meet at an angle run at
-// equal speed, as through a constant-velocity joint.
+// The twist of one shaft against another. Each is given by its axis and by a mark at right angles to it.
+// Shafts that meet at an angle run at equal speed, as through a constant-velocity joint.
 Twist FindTwist(const Vec3d& p, const Vec3d& pMark, const Vec3d& q, const Vec3d& qMark) {
     const double g = std::max(1 + Dot(p, q), 0.01);
     const Vec3d sum = p + q, mark = pMark - sum * (Dot(pMark, q) / g);
@@ -101,7 +103,8 @@ Twist FindTwist(const Vec3d& p, const Vec3d& pMark, const Vec3d& q, const Vec3d&
 
 }  // namespace
 
-// Two points stay together: in the world's directions, or in three of body A with settings of their own.
+// Keeps two points together. Its rows lie along the world's axes and share their settings, or along three
+// axes of body A, each with settings of its own.
 class t_pmBallJoint final : public pmJoint {
   public:
     using pmJoint::pmJoint;
@@ -172,7 +175,7 @@ class t_pmBar final : public pmJoint {
     }
 };
 
-// A bar whose other end lies between two bodies, or between B and A itself.
+// A bar from body A to a point between two bodies: B and C, or B and A itself (`Lever_2`).
 class t_pmLever final : public pmJoint {
   public:
     using pmJoint::pmJoint;
@@ -205,7 +208,7 @@ class t_pmOriJoint final : public pmJoint {
         relative.SetProductTransposed(rigid[0]->orientation * oriOffset, rigid[1]->orientation);
         const Vec3d turn = RotationVector(relative);
         const double angle = turn.Length();
-        // So that the rows' speeds stay the errors' rates up to large angles.
+        // This correction keeps the speed of each row equal to the rate of its error, even at large angles.
         const double correction =
             angle < 0.001 ? 1.0 / 12 : (1 - angle / 2 / std::tan(angle / 2)) / (angle * angle);
         for (int i = 0; i < 3; ++i) {
@@ -252,7 +255,8 @@ class t_pmAngularHinge final : public pmJoint {
     }
 };
 
-// A limb: twist about its axis, swing away from the other body's, and the direction across, which is free.
+// A joint like that of a limb. Its rows are the twist about the limb's axis, the swing of that axis away from
+// the other body's, and the direction across the swing, which is free.
 class t_pmConeTwist final : public pmJoint {
   public:
     t_pmConeTwist(int number, const JointType& description) : pmJoint(number, description) {
@@ -265,7 +269,8 @@ class t_pmConeTwist final : public pmJoint {
         settings[2].minForce = settings[2].maxForce = 0;
         rows[2].measured = false;
     }
-    // A swing is never negative: such a limit would hold a joint at rest to one side.
+    // The swing is an angle that is never negative. With a lower limit of 0 a joint at rest would count as at
+    // that limit and be held to one side.
     double GetLowestError(int row) const override {
         const RowSettings& own = SettingsOf(row);
         return row == 1 && own.minError <= 0 && own.maxError > 0 ? -1 : own.minError;
@@ -289,14 +294,14 @@ class t_pmConeTwist final : public pmJoint {
     }
 };
 
-// What counts turns: it follows each shaft's angle from step to step.
+// A joint that counts turns: it follows each shaft's angle from step to step.
 class TurningJoint : public pmJoint {
   public:
     using pmJoint::pmJoint;
 
   protected:
     struct Shaft {
-        double factor;  // its share of the error
+        double factor;  // error for each radian that the shaft turns
         Twist twist;
     };
     virtual int ShaftCount() const = 0;
@@ -323,7 +328,8 @@ class TurningJoint : public pmJoint {
         angles[size_t(i)] = angle;
         return true;
     }
-    // An axis of a body and its mark.
+    // The twist between an axis of one body and an axis of another. A neighbouring body axis serves each as
+    // its mark.
     static Twist FindShaftTwist(const pmRigidBody& p, Axis pAxis, const pmRigidBody& q, Axis qAxis) {
         const auto mark = [](const pmRigidBody& body, Axis axis) {
             return body.orientation.Column((axis.index + 2) % 3);
@@ -360,7 +366,7 @@ class t_pmRotJoint final : public TurningJoint {
         input = output = defaultAxis;
         return pmJoint::BindRigidRigid(a, b, step);
     }
-    // The angle at which the error is 0, so that a saved limit keeps its place.
+    // Tells the angle at which the error is 0, not the present one, so that saved limits keep their place.
     std::optional<double> GetAngle(int) const override { return WrapAngle(angles[0] - running); }
     bool SetAngle(int, double angle) override {
         running = WrapAngle(angles[0] - angle);
@@ -392,7 +398,7 @@ class t_pmGearing : public TurningJoint {
     int ShaftCount() const override { return 1 + outputCount; }
     pmRigidBody& Housing() const { return *rigid[size_t(1 + outputCount)]; }
     Shaft GetShaft(int i) const override {
-        // The signs of the axes stand in the factor, so the shafts themselves are taken without.
+        // The signs of the axes are part of the factor, so the twist is measured without them.
         const Axis axis{1, i == 0 ? input.index : output.index};
         const double factor = i == 0 ? 1 : -ratio * input.sign * output.sign / outputCount;
         return {factor, FindShaftTwist(*rigid[size_t(i)], axis, Housing(), axis)};

@@ -22,7 +22,7 @@ void LdltFactorSolve(double* a, double* b, int n) {
     }
 }
 
-// The row that the unknown would add to the LDL^T factor, unscaled and scaled by the diagonal.
+// Works out the row that an unknown would add to the LDL^T factor, unscaled and scaled by the diagonal.
 void MlcpSolver::SolveRow(int driven) {
     for (size_t i = 0; i < freeOnes.size(); ++i) {
         double value = A(driven, freeOnes[i]);
@@ -33,7 +33,7 @@ void MlcpSolver::SolveRow(int driven) {
     }
 }
 
-// How the free unknowns follow when the driven one moves.
+// Finds how the free unknowns follow when the driven one moves.
 void MlcpSolver::FindDirection(int driven, double sign) {
     SolveRow(driven);
     const int size = int(freeOnes.size());
@@ -57,7 +57,8 @@ void MlcpSolver::Free(int index) {
     places[size_t(index)] = free;
 }
 
-// Removes the unknown's row from the LDL^T factor; the rows below get a rank-one update.
+// Holds an unknown at a bound. If it was free, its row leaves the LDL^T factor, and the rows below get a
+// rank-one update.
 void MlcpSolver::Hold(int index, Place at) {
     places[size_t(index)] = at;
     const auto found = std::find(freeOnes.begin(), freeOnes.end(), index);
@@ -100,8 +101,8 @@ bool MlcpSolver::Drive(int driven, double* x, const double* lower, const double*
             slackDirection[size_t(i)] = change;
         }
 
-        // The first event on the way: the slack gone, the own bound met, another unknown at a bound or off
-        // it.
+        // Moves only as far as the first event: the driven unknown's slack is gone or it meets its bound, or
+        // another unknown reaches a bound or leaves it.
         double step = -slack[size_t(driven)] / slackDirection[size_t(driven)];
         int changed = driven;
         Place to = free;
@@ -160,7 +161,7 @@ int MlcpSolver::Solve(int n, const double* a, const double* b, const double* low
         if (!(lower[i] <= 0 && upper[i] >= 0)) return -1;
 
     const auto isUnbounded = [&](int i) { return std::isinf(lower[i]) && std::isinf(upper[i]); };
-    for (bool unbounded : {true, false})  // those without bounds first: they always stay free
+    for (bool unbounded : {true, false})  // unknowns without bounds come first, since they always stay free
         for (int i = 0; i < n; ++i) {
             if (isUnbounded(i) != unbounded) continue;
             double residual = -b[i];

@@ -11,7 +11,7 @@ void pmModelJoint::UpdateLinks() {
 void pmModelHinge::UpdateLinks() {
     positiveLink->worldPerpendicular1 = positiveBody->orientation * positiveLink->perpendicular1;
     positiveLink->worldPerpendicular2 = positiveBody->orientation * positiveLink->perpendicular2;
-    // The other side's perpendiculars follow about its own axis.
+    // The negative body takes over the positive body's perpendiculars, made square to its own axis.
     const Vec3d& axis = negativeLink->axis;
     const Vec3d first = negativeBody->orientation.TransposeTimes(positiveLink->worldPerpendicular1);
     negativeLink->perpendicular2 = Cross(axis, first);

@@ -1,7 +1,8 @@
 // The articulated model under a car: rigid bodies tied together by joints (two points stay together), hinges
 // (two axes stay parallel) and bars (two points keep their distance).
 //
-// One step: ClearForces, add the outer forces to the bodies, Solve, ApplyConstraintForces, one of the steps.
+// One step: ClearForces, add the outer forces to the bodies, Solve, ApplyConstraintForces, and one of the
+// Step functions.
 #pragma once
 
 #include <memory>
@@ -31,14 +32,14 @@ struct pmModelRecord {
 struct pmModelJoint : pmModelRecord {
     pmModelJointLink* positiveLink = nullptr;
     pmModelJointLink* negativeLink = nullptr;
-    Vec3d point;  // world, as read
+    Vec3d point;  // world axes, as read from the file
 
     void UpdateLinks();
 };
 struct pmModelHinge : pmModelRecord {
     pmModelHingeLink* positiveLink = nullptr;
     pmModelHingeLink* negativeLink = nullptr;
-    Vec3d axis;  // world, as read
+    Vec3d axis;  // world axes, as read from the file
 
     void UpdateLinks();
     Vec3d AxisError() const;  // the rotation from the negative body's axis to the positive one's
@@ -46,7 +47,7 @@ struct pmModelHinge : pmModelRecord {
 struct pmModelBar : pmModelRecord {
     pmModelBarLink* positiveLink = nullptr;
     pmModelBarLink* negativeLink = nullptr;
-    Vec3d positiveEnd, negativeEnd;  // world, as read
+    Vec3d positiveEnd, negativeEnd;  // world axes, as read from the file
 
     void UpdateLinks();
     void ResetLength();  // the present distance becomes the length
@@ -68,7 +69,7 @@ class pmModel {
     std::vector<pmModelBar> bars;
 
     void Clear() { *this = pmModel(); }
-    // Reads a model text. 0, or -1 with an empty model and the reason in "pmodel_error.txt".
+    // Reads a model's text file. Gives 0, or -1 with an empty model and the reason in "pmodel_error.txt".
     [[nodiscard]] int Load(std::string_view path);
 
     pmModelBody* FindBody(std::string_view name);  // none for an unknown name
@@ -80,7 +81,8 @@ class pmModel {
     void UpdateLinks();
     void Solve();
     void ApplyConstraintForces();
-    // The force along a bar as its end feels it, or a joint's first component.
+    // The force along a bar as the body of this link feels it. For a joint it is the first component of its
+    // force.
     template <class Link>
     double GetLinkForce(const Link& link) const {
         return link.positive ? vector[link.firstRow] : -vector[link.firstRow];
@@ -89,17 +91,18 @@ class pmModel {
 
     void StepExplicit(double step);
     void StepSemiImplicit(double step);
-    double StepFromSaved(double step);  // the smallest scale of all bodies
+    double StepFromSaved(double step);  // returns the smallest result of the bodies' StepFromSaved
     void RestoreSaved();
 
-    // Moves and turns a body, and with it everything tied to it, or every body.
+    // Moves and turns a body, and with it all bodies, or only those that are tied to it (`connectedOnly`).
     void MoveConnected(const pmModelBody& body, const Vec3d& position, const Vec3d& angles,
                        bool connectedOnly);
 
-    // Links, rows and solver, once the bodies and records are there. `useFixedSolver` is for comparisons.
+    // Prepares links, rows and solver, once the bodies and records are there. `useFixedSolver` is false only
+    // to compare the solvers.
     void Build(bool useFixedSolver = true);
-    // The links follow the records' world points and axes, and the bars take their lengths from them: after
-    // these or the bodies were moved by hand.
+    // Works out the links and the lengths of the bars from the records' points and axes in the world. To be
+    // called after these or the bodies were moved by hand.
     void ResetLinks();
 
   private:
@@ -108,7 +111,7 @@ class pmModel {
     void OrderConstraints();
     void MarkPattern();
     void ReleaseRow(int row);
-    // visit(record, its rows): joints, hinges, bars
+    // Calls visit(record, number of its rows) for all joints, hinges and bars.
     template <class Visit>
     void ForEachRecord(Visit visit) {
         for (pmModelJoint& joint : joints) visit(joint, 3);
@@ -117,11 +120,11 @@ class pmModel {
     }
 
     int rowCount = 0;
-    std::vector<double> storage;  // of the general path
+    std::vector<double> storage;  // the matrix of the general solver
     std::vector<double*> ownRows;
     std::vector<double> ownVector;
-    double* const* rows = nullptr;  // the solver's or its own
+    double* const* rows = nullptr;  // the matrix's rows: the fixed solver's, or `ownRows`
     double* vector = nullptr;
-    pmModelSolver* fixedSolver = nullptr;  // none: the general solver
+    pmModelSolver* fixedSolver = nullptr;  // null: the general solver is used
     SparseLdltSolver generalSolver;
 };

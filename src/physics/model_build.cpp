@@ -22,7 +22,7 @@ void pmModel::OrderConstraints() {
                 coupled.emplace_back(a, b);
         }
 
-    std::vector<int> order(items.size());  // place to item
+    std::vector<int> order(items.size());  // the item at each place
     for (int i = 0; i < count; ++i) order[size_t(i)] = i;
     const auto cost = [&] {
         rowCount = 0;
@@ -66,7 +66,8 @@ void pmModel::MarkPattern() {
         body.ForEachCoupledPair([this](int a, int b) { ownRows[size_t(a)][b] = ownRows[size_t(b)][a] = 1; });
 }
 
-// A link on each body of each record. The records get their pointers once all links are there.
+// Adds a link to both bodies of each record. The records get their pointers only when all links are there,
+// since the lists move while they grow.
 template <class Record, class Link>
 void pmModel::AddLinks(std::vector<Record>& records, std::vector<Link> pmModelBody::*links) {
     for (pmModelBody& body : bodies) (body.*links).clear();

@@ -27,7 +27,8 @@ class ModelReader {
     pmModel model;
 
   private:
-    // Bodies are still being added: records know them by number until the end.
+    // A joint, hinge or bar as it is read. It knows its bodies by number, since the list of bodies still
+    // grows.
     struct Record {
         bool joint = false, hinge = false, bar = false;
         std::string name;
@@ -44,7 +45,7 @@ class ModelReader {
 
     bool NextLine();
     bool NextSectionLine() { return NextLine() && kind != ConfigLine::empty; }
-    // A vector that ends early keeps the numbers that it has.
+    // When the file gives fewer than three numbers, the other components of the vector keep their values.
     bool ReadVector(std::string_view key, Vec3d& v) const { return line.ReadDoubles(key, v.x, v.y, v.z); }
     void ReportIgnoredWords(int wordsRead) const;
     bool HasTag(std::string_view tag) const { return line.Text().find(tag) != std::string::npos; }
@@ -61,7 +62,7 @@ class ModelReader {
     int lineNumber = 0;
     int sectionLine = 0;
     std::vector<Record> records;
-    Vec3d lastNegativeEnd;  // a bar without one takes that of the section before
+    Vec3d lastNegativeEnd;  // a bar without "neg" takes the one of the section before
 };
 
 bool ModelReader::Fail(const char* format, ...) {
@@ -83,7 +84,8 @@ bool ModelReader::NextLine() {
     return true;
 }
 
-// A misspelt key, a blank beside a "=" or a value that is no number leaves a default in place.
+// Reports a line with words that were not read. After a misspelt key, a blank beside a "=" or a value that is
+// no number, a default would otherwise stay in place unnoticed.
 void ModelReader::ReportIgnoredWords(int wordsRead) const {
     const std::string& text = line.Text();
     int words = 0;
@@ -151,7 +153,7 @@ bool ModelReader::ReadRecord(Record record) {
     if (record.hinge && record.axis.LengthSquared() == 0) return Fail("A hinge needs an axis");
     if (record.bar && record.position == record.negativeEnd)
         return Fail("The two ends of a bar are the same");
-    // Held twice, the bodies would give the solver no answer.
+    // Two bodies that are tied twice in the same way would leave the solver without an answer.
     if (std::ranges::any_of(records, [&](const Record& other) { return other.TiesTheSame(record); }))
         TRACE(1, "Physics model %s, line %d: the section repeats another and is ignored", path.c_str(),
               sectionLine);

@@ -69,10 +69,10 @@ class pmModelBody {
 
     // Saves the state, then steps with the velocities from before the step.
     void StepExplicit(double step);
-    // Velocities first, then the pose with the new ones. Saves nothing.
+    // Steps the velocities first, then the pose with the new velocities. Saves nothing.
     void StepSemiImplicit(double step);
-    // Steps the state saved by StepExplicit with the present forces and velocities. Below 1: the forces have
-    // changed too much since, and a step shortened by this factor would do.
+    // Steps the state saved by StepExplicit with the present forces and velocities. A result below 1 says
+    // that the forces have changed too much since, and that a step shortened by this factor would do.
     double StepFromSaved(double step);
     void RestoreSaved();
 
@@ -85,8 +85,8 @@ class pmModelBody {
     }
     // Lists the rows of the links; to be called once, when all links are there.
     void PrepareRows();
-    // Adds the body's part of the constraint system: J M^-1 Jt to the matrix's lower triangle, and to the
-    // vector minus what the errors, their rates and the free accelerations ask for.
+    // Adds the body's part of the constraint system: J M^-1 Jt to the matrix's lower triangle, and subtracts
+    // from the vector what the errors, their rates and the free accelerations ask for.
     void Assemble(double* const* matrix, double* vector);
 
   private:
@@ -98,7 +98,7 @@ class pmModelBody {
     // A constraint row's Jacobian on this body with its sign, and the same times the inverse masses.
     struct Row {
         int index = 0;
-        int slot = 0;  // its place when the links are taken in order
+        int slot = 0;  // the row's number in the order of the links
         double jacobian[6], response[6];
     };
     void UpdateInertiaAndSpin();

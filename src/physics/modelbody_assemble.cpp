@@ -55,7 +55,8 @@ void pmModelBody::AddHingeTerms(double* vector, const Vec3d& angular) {
         const Vec3d &w1 = link.worldPerpendicular1, &w2 = link.worldPerpendicular2;
         FillRow(slot++, sign, {}, w1);
         FillRow(slot++, sign, {}, w2);
-        // The perpendiculars turn with the body, which moves the rows' rates by the products below.
+        // The perpendiculars turn with the body. This changes the rates of both rows by the products with
+        // `about`.
         const double about = Dot(angularVelocity, Cross(w1, w2));
         Vec3d demand = angularVelocity * pmModelVelocityGain + angular;
         if (link.positive) demand += link.hinge->AxisError() * pmModelPositionGain;

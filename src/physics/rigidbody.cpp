@@ -10,11 +10,12 @@ namespace pTavik {
 namespace {
 
 double Inverse(double massOrMoment) { return std::isinf(massOrMoment) ? 0 : 1 / massOrMoment; }
-// What an infinite mass or moment holds still counts as nothing in sums.
+// An infinite mass or moment counts as 0 in sums: its body does not move, so it has no momentum or energy.
 double FiniteOrZero(double massOrMoment) { return std::isinf(massOrMoment) ? 0 : massOrMoment; }
 Vec3d FiniteOrZero(const Vec3d& v) { return {FiniteOrZero(v.x), FiniteOrZero(v.y), FiniteOrZero(v.z)}; }
 
-// Spreads the work of squaring orientations over the steps, the same way in every run.
+// Gives each new body another start for its countdown to the next orthonormalisation. That spreads this work
+// over the steps, the same way in every run.
 uint32_t NextReortho() {
     static std::atomic<uint32_t> bodies{0};
     return bodies++ * 37;
@@ -66,19 +67,19 @@ void pmRigidBody::SetOrientation(const Matrix33d& to) {
 
 void pmRigidBody::SetPose(const Matrix33d& to, const Vec3d& at) {
     position = at;
-    reortho = 0;  // from here on it moves the same, however many bodies were made before it
+    reortho = 0;  // so that the motion does not depend on how many bodies were made before this one
     ReplaceOrientation(to);
 }
 
 void pmRigidBody::IntegrateVelocity(double step) {
-    if (inverseMass != 0) velocity += force * (step * inverseMass);  // gravity on a fixed body is infinite
+    if (inverseMass != 0) velocity += force * (step * inverseMass);  // a fixed body's weight would give NaN
     angularMomentum += torque * step;
     force = torque = {};
     UpdateAngularVelocity();
 }
 
 void pmRigidBody::Turn(const Vec3d& turn) {
-    constexpr uint32_t turnsBetween = 127;  // as a mask
+    constexpr uint32_t turnsBetween = 127;  // a power of 2 less 1, since it serves as a mask
     TurnOrientation(orientation, turn);
     if ((--reortho & turnsBetween) == 0) orientation.Orthonormalize();
     worldInverseInertia = RotatedDiagonal(orientation, inverseInertia);

@@ -35,7 +35,7 @@ class pmRigidBody : public pmPointMass {
     Vec3d torque;                   // N m, until the next IntegrateVelocity
     Vec3d inertia{1, 1, 1};         // kg m2, about the body's axes
     Vec3d inverseInertia{1, 1, 1};
-    uint32_t reortho;  // turns until the orientation is made square again, in its low 7 bits
+    uint32_t reortho;  // its low 7 bits count the turns until the next orthonormalisation
 
     pmRigidBody();
     void Reset() { *this = pmRigidBody(); }
@@ -44,7 +44,7 @@ class pmRigidBody : public pmPointMass {
     void SetInertia(const Vec3d& principal);              // the angular velocity stays
     void SetInertiaKeepMomentum(const Vec3d& principal);  // the angular momentum stays
     void SetOrientation(const Matrix33d& to);             // turns velocity and momentum along
-    void ReplaceOrientation(const Matrix33d& to);         // turns nothing; the momentum stays
+    void ReplaceOrientation(const Matrix33d& to);         // velocity and momentum stay
     void SetPose(const Matrix33d& to, const Vec3d& at);
     void UpdateAngularVelocity() { angularVelocity = worldInverseInertia * angularMomentum; }
     void UpdateAngularMomentum();  // after the angular velocity was written

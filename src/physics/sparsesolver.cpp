@@ -15,7 +15,7 @@ constexpr uint32_t Blocks(std::initializer_list<int> list) {
     return bits;
 }
 
-// Four corners of a joint, a hinge and five bars each, all on one chassis.
+// A car with a joint, a hinge and five bars at each of its four corners, all on one chassis.
 struct FourCorners {
     static constexpr Block blocks[] = {
         {3, Blocks({2, 8})},      {3, Blocks({3, 9})},   {2, Blocks({8})},  {2, Blocks({9})},
@@ -23,7 +23,7 @@ struct FourCorners {
         {5, Blocks({9, 10, 11})}, {5, Blocks({10, 11})}, {5, Blocks({11})}, {5, 0},
     };
 };
-// Two layouts with a rigid rear axle.
+// One of two layouts with a rigid rear axle.
 struct RigidAxleA {
     static constexpr Block blocks[] = {
         {10, Blocks({2, 4})}, {5, Blocks({6})}, {3, Blocks({4, 6, 7})}, {3, Blocks({5, 7})},
@@ -89,8 +89,8 @@ class FixedSolver final : public pmModelSolver {
         return true;
     }
 
-    // L D Lt in the order of the rows. L goes to the mirrored entries above the diagonal, where a row of the
-    // solver reads it in one piece.
+    // Factors the matrix into L D Lt in the order of its rows. L is stored in the mirrored entries above the
+    // diagonal, where the loops read a row of it in one piece.
     void FactorSolve() override {
         for (int p = 0; p < n; ++p) {
             const uint8_t* const later = layout.later[p];

@@ -5,7 +5,7 @@
 namespace pTavik {
 
 void pmSubsystem::AddConstraint(pmBaseConstraint& constraint) {
-    // Twice the same one would leave the group without a solution.
+    // The same constraint twice would leave the group without a solution.
     if (std::find(constraints.begin(), constraints.end(), &constraint) == constraints.end())
         constraints.push_back(&constraint);
 }
@@ -29,7 +29,7 @@ int pmSubsystem::CountRestrictedMotions() const {
 }
 
 int pmSubsystem::CountUniqueMotions() const {
-    std::set<std::pair<const pmPointMass*, bool>> motions;  // with true: its rotation
+    std::set<std::pair<const pmPointMass*, bool>> motions;  // true: the body's rotation, false: its velocity
     for (pmBaseConstraint* constraint : constraints) {
         static_cast<void>(
             constraint->GetScalarParam(pmBaseConstraint::CurrentError));  // brings the rows up to date
@@ -73,10 +73,10 @@ void pmSubsystem::Assemble() {
     for (size_t i = 0; i < n; ++i) matrix[i * n + i] += rows[i]->softness + trace * matrix[i * n + i];
 }
 
-// Most solves have no impulse at a bound, or one. True when that was so.
+// A quick way for most solves, in which no impulse or only one is at its bound. False when there are more.
 bool pmSubsystem::SolveWithFewHeld() {
     const size_t n = rows.size();
-    size_t fixed = n;  // the row that is held
+    size_t fixed = n;  // the row whose impulse is at its bound
     double bound = 0;
     for (int attempt = 0; attempt < 2; ++attempt) {
         trialMatrix = matrix;
@@ -117,7 +117,7 @@ void pmSubsystem::Solve() {
                             impulses.data());
     if (held < 0 ||
         std::any_of(impulses.begin(), impulses.end(), [](double x) { return !std::isfinite(x); })) {
-        held = 2;  // the old impulses stay, and the next solve looks closely
+        held = 2;  // as if two were at their bounds: the next solve skips the quick way
         return;
     }
     for (size_t i = 0; i < rows.size(); ++i) {

@@ -12,17 +12,18 @@ class pmSubsystem {
     std::string name;
 
     void SetName(std::string_view text) { name = text; }
-    void AddConstraint(pmBaseConstraint& constraint);  // once only; the group does not own it
+    // Nothing happens when the group has the constraint already. The group does not own it.
+    void AddConstraint(pmBaseConstraint& constraint);
     void RemoveConstraint(pmBaseConstraint& constraint);
-    // Puts another one in its place.
+    // Puts another constraint in the place of an old one.
     void ReplaceConstraint(pmBaseConstraint& old, pmBaseConstraint& by);
     void Clear();
     const std::vector<pmBaseConstraint*>& GetConstraints() const { return constraints; }
 
-    // After the constraints' PrepareRows.
+    // To be called after the constraints' PrepareRows.
     void Solve();
 
-    int CountRestrictedMotions() const;  // rows
+    int CountRestrictedMotions() const;  // the number of the constraints' rows
     int CountUniqueMotions() const;      // velocities and rotations of bodies that the rows can change
 
   private:

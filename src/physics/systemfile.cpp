@@ -11,7 +11,7 @@ namespace {
 
 using Constraint = pmBaseConstraint;
 
-// By the parameters' numbers; "" for those that are not stored.
+// The key of each scalar parameter, indexed by its number; "" for those that are not stored.
 // clang-format off
 constexpr std::string_view scalarKeys[] = {
     "", "", "SpringStability",
@@ -44,7 +44,7 @@ constexpr std::pair<std::string_view, uint32_t pmSystemParameters::*> iterationK
     {"MotionIters", &pmSystemParameters::MotionIters},
     {"LocationIters", &pmSystemParameters::LocationIters}};
 
-// "(-1,2)", or "-z" as older files have it.
+// Reads an axis, written as "(-1,2)", or as "-z" in older files.
 bool ReadAxis(const ConfigLine& line, std::string_view key, Constraint::Axis& axis) {
     if (line.ReadInts(key, axis.sign, axis.index)) return true;
     std::string word;

@@ -13,20 +13,23 @@
 
 namespace pTavik {
 
-// A line that cannot be used changes nothing, and is reported with its file and number.
+// Reads a file section by section. A line that cannot be used changes nothing, and is reported with its file
+// and number.
 class pmSystemReader {
   public:
     using BodyFinder = std::function<pmRigidBody*(std::string_view)>;
     using ConstraintFinder = std::function<pmBaseConstraint*(std::string_view)>;
 
     [[nodiscard]] bool Open(std::string_view fileName) { return file.Open(fileName); }
-    void SetName(std::string_view shown) { file.SetName(shown); }  // of the original, when a copy is read
-    bool NextSection();                                            // false at the end of the file
+    // Sets the name that reports give, for when a copy of the named file is read.
+    void SetName(std::string_view shown) { file.SetName(shown); }
+    bool NextSection();  // false at the end of the file
     bool IsSection(std::string_view header) const { return file.Line().LineEquals(header); }
 
     // --- whole sections ---------------------------------------------------------------------------
     std::unique_ptr<pmRigidBody> ReadBody();
-    // None without a "Type"; a bare one for an unknown type. Ends that name no body hold on to the world.
+    // Null without a "Type"; for an unknown type a `pmBaseConstraint`, which does nothing. An end whose body
+    // is not found is tied to the world.
     std::unique_ptr<pmBaseConstraint> ReadConstraint(const BodyFinder& findBody, pmRigidBody& world,
                                                      double step);
     std::unique_ptr<pmSubsystem> ReadSubsystem(const ConstraintFinder& findConstraint);
@@ -34,13 +37,13 @@ class pmSystemReader {
     // --- line by line: each is true when the line has the key and a value of that form --------------
     bool NextKey();  // false at the end of the section
     bool Take(std::string_view key, std::string& text);
-    bool Take(std::string_view key, double& number);  // finite ones only
+    bool Take(std::string_view key, double& number);  // finite numbers only
     bool Take(std::string_view key, Vec3d& vector);
     bool Take(std::string_view key, int32_t& number);
     bool Take(std::string_view key, bool& flag);
     void TakeParameter(pmSystemParameters& parameters, double lowestSampleRate);
 
-    void Complain(const std::string& problem);  // about this line
+    void Complain(const std::string& problem);  // about the present line
     const std::string& GetFirstProblem() const { return firstProblem; }
 
   private:
@@ -51,7 +54,7 @@ class pmSystemReader {
     void TakeConstraintKey(pmBaseConstraint& constraint);
 
     KeywordFile file;
-    bool atHeader = false;  // which has ended the section before
+    bool atHeader = false;  // the present line is a header, which has ended the section before
     bool keyKnown = true;
     std::string firstProblem;
 };
@@ -65,10 +68,10 @@ class pmSystemWriter {
     void Put(std::string_view key, const Vec3d& vector);
     void Put(std::string_view key, int32_t number) { PutWord(key, std::to_string(number)); }
 
-    // The keys of a section.
+    // Writes the keys of a section, without its header.
     void PutParameters(const pmSystemParameters& parameters);
     void PutBody(const pmRigidBody& body);
-    void PutConstraint(pmBaseConstraint& constraint);  // what it lets be set
+    void PutConstraint(pmBaseConstraint& constraint);  // only the parameters that can be set
     void PutSubsystem(const pmSubsystem& subsystem);
 
     std::string GetText() const { return text + "\n"; }
