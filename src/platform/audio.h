@@ -1,5 +1,5 @@
 // Sound output: samples on voices with a left and a right level, streamed files, one reverb for all. One
-// output is open at a time; samples, voices and streams must go before it does.
+// output is open at a time. Samples, voices and streams must be destroyed before it.
 #pragma once
 
 #include <array>
@@ -20,15 +20,15 @@ class AudioOutput {
     struct Settings {
         int32_t rate = 44100;    // Hz
         float latency = 0.032f;  // s
-        // Called about a hundred times a second on a thread of the output's, to keep streams going.
+        // Called about a hundred times a second on a thread of its own, to keep streams going.
         std::function<void()> serve;
     };
-    // Outputs that are opened while this is set go to no device: `Render` takes what they play.
-    static inline int32_t loopback = 0;  // speakers: 2, 6 or 8
+    // An output that is opened while this is set uses no sound card: `Render` fetches what it plays.
+    static inline int32_t loopback = 0;  // number of speakers (2, 6 or 8), or 0 for the sound card
 
     [[nodiscard]] static std::unique_ptr<AudioOutput> Open(Settings settings);  // none without a device
     ~AudioOutput();
-    void Render(std::span<float> samples);       // of all speakers in turn, front left and right first
+    void Render(std::span<float> samples);       // interleaved: front left, front right, the other speakers
     [[nodiscard]] double GetLatency() const;     // s until what is mixed now is heard
     [[nodiscard]] double GetMixingTime() const;  // s of processor time that the mixing has taken so far
 
@@ -52,7 +52,7 @@ class AudioOutput {
     struct Reverb {
         uint32_t effect = 0, slot = 0;
     } master, ofVoices;
-    uint32_t filter = 0;  // sources take a copy
+    uint32_t filter = 0;  // set anew for each source, which takes a copy
     struct ReverbShape {
         Room room;
         std::array<float, 3> pan{};
@@ -97,14 +97,14 @@ class AudioVoice {
     AudioVoice(const AudioVoice&) = delete;
     ~AudioVoice();
 
-    // `from`: 0 to 1 of the sample. What it was playing fades out.
+    // `from`: where in the sample it begins, 0 to 1. What the voice was playing fades out.
     void Start(const std::shared_ptr<const AudioSample>& sample, const Mix& mix, bool loop, float from,
                const AudioFilter& filter);
     void SetMix(const Mix& mix);
     void End();
     void Pause();
     void Resume();
-    [[nodiscard]] bool IsPlaying() const;  // not while it is paused
+    [[nodiscard]] bool IsPlaying() const;  // false while it is paused
 
   private:
     // A sound that is cut off clicks. So a voice has two decks: one fades out while the other begins.
@@ -132,7 +132,7 @@ class AudioStream {
 
     void SetLevel(float level);
     void SetPaused(bool on);
-    // Starts it, and keeps so many seconds decoded ahead. False once all of it has been heard.
+    // Starts the stream, and keeps `ahead` seconds of it decoded. False once all of it has been heard.
     bool Feed(float ahead);
 
   private:
@@ -142,7 +142,7 @@ class AudioStream {
     std::unique_ptr<AudioDecoder> decoder;
     uint32_t source = 0;
     std::array<uint32_t, 16> buffers{};
-    size_t next = 0;  // of the buffers, which take turns
+    size_t next = 0;  // the buffer to fill next: they take turns
     bool paused = false;
     std::vector<int16_t> block;
 };

@@ -11,7 +11,8 @@ namespace platform {
 
 namespace {
 
-// Taken when it is first asked for: global stopwatches of other files may be made before this file's globals.
+// The time of the first call. A global would not do: stopwatches that are globals of other files may be made
+// before it.
 std::chrono::steady_clock::time_point GetProcessStart() {
     static const auto start = std::chrono::steady_clock::now();
     return start;

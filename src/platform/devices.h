@@ -12,7 +12,8 @@ namespace platform {
 
 class Window;
 
-// While one lives the host tells of controllers, and of their coming and going through window messages.
+// Controllers can be used while a `DeviceLibrary` exists. Window messages then tell when one is plugged in or
+// pulled out.
 class DeviceLibrary {
   public:
     [[nodiscard]] static std::unique_ptr<DeviceLibrary> Start();  // none when the host has no such service
@@ -58,11 +59,12 @@ struct EffectDescription {
     bool IsCondition() const { return kind >= spring; }
 };
 
-// It is taken off its device when it is destroyed.
+// An effect on a device. Destroying this object takes it off the device.
 class Effect {
   public:
     virtual ~Effect() = default;
-    virtual bool Change(const EffectDescription& description) = 0;  // of the same kind; it plays on
+    // Gives the effect other values, while it plays too. Its kind cannot change.
+    virtual bool Change(const EffectDescription& description) = 0;
     virtual bool Start() = 0;
     virtual void Stop() = 0;
 };
@@ -72,7 +74,7 @@ class ForceDevice {
   public:
     virtual ~ForceDevice() = default;
     [[nodiscard]] virtual bool IsActuator(int axis) const = 0;
-    [[nodiscard]] virtual bool TakeOver() = 0;  // full gain, and no centring of its own
+    [[nodiscard]] virtual bool TakeOver() = 0;  // sets full gain and switches its own centring off
     // None when the device cannot play it.
     [[nodiscard]] virtual std::unique_ptr<Effect> CreateEffect(const EffectDescription& description) = 0;
 };
@@ -81,7 +83,7 @@ class ForceDevice {
 struct ControllerInfo {
     enum Kind { wheel, other, pad };
 
-    int32_t id = 0;  // another one each time that it is plugged in
+    int32_t id = 0;  // a new one each time the controller is plugged in
     std::string name;
     uint16_t vendor = 0, product = 0;
     Kind kind = other;
@@ -91,13 +93,13 @@ struct ControllerInfo {
 };
 [[nodiscard]] std::vector<ControllerInfo> ListGameControllers();
 
-// Of a pad, whatever its make: axes 0 and 1 are the left stick, 3 and 4 the right one, 2 and 5 the triggers;
-// hat 0 is the cross; the buttons begin with the four on its face (lower, right, left, upper) and the
-// shoulders.
+// What is moved and pressed. The numbers on a pad are the same whatever its make: axes 0 and 1 are the left
+// stick, 3 and 4 the right one, 2 and 5 the triggers; hat 0 is the cross; the buttons begin with the four on
+// its face (lower, right, left, upper) and the shoulders.
 struct ControllerState {
     static constexpr int32_t centred = -1;
 
-    std::array<float, controllerAxes> axes{};                         // 0 to 1; 0 for one it lacks
+    std::array<float, controllerAxes> axes{};                         // 0 to 1; 0 for an axis that it lacks
     std::array<int32_t, 4> hats{centred, centred, centred, centred};  // 1/100 degree, clockwise from up
     std::array<bool, 32> buttons{};
 };
@@ -110,8 +112,8 @@ class GameController {
 
   private:
     GameController() = default;
-    std::shared_ptr<void> joystick;  // the library's; effects may outlive this object
-    std::shared_ptr<void> pad;       // the same as a pad, none for other controllers
+    std::shared_ptr<void> joystick;  // shared with effects, which may outlive this object
+    std::shared_ptr<void> pad;       // the same controller, opened as a game pad; none for other kinds
 };
 
 }  // namespace platform

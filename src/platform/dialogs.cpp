@@ -28,7 +28,8 @@ namespace {
 constexpr int textSize = 12;
 using Control = DialogControl;
 
-// The marks are characters that mean something to the library unless they are doubled.
+// A text of the program in UTF-8. Characters that are in `marks` are doubled, since the library would take
+// single ones for commands.
 std::string ToUtf8(std::string_view text, std::string_view marks = {}) {
     std::string result;
     for (const char character : text) {
@@ -60,7 +61,7 @@ void SetChequeredIcons(Fl_Window& window) {
     window.icons(icons, 2);
 }
 
-// Reports every key, and that it has been left.
+// A text field that reports every change, and again when the focus leaves it.
 template <class Input>
 class Edit : public Input {
   public:
@@ -76,7 +77,7 @@ class Edit : public Input {
 
 template <class Widget>
 Widget* Make() {
-    return new Widget(0, 0, 1, 1);  // the open window owns it
+    return new Widget(0, 0, 1, 1);  // owned by the window that is being filled
 }
 
 Fl_Widget* MakeBox(Fl_Boxtype border, Fl_Align align) {
@@ -125,13 +126,13 @@ Fl_Widget* MakeWidget(const Control& control) {
     return nullptr;
 }
 
-// Line by line, so that it neither flickers nor loses its place.
+// Changes the list line by line, so that it neither flickers nor loses its place.
 void UpdateList(Fl_Browser& list, const Control& now) {
     const bool atEnd = list.size() == 0 || list.displayed(list.size());
     const int count = int(now.items.size());
     while (list.size() > count) list.remove(list.size());
     for (int line = 1; line <= count; ++line) {
-        const std::string text = "@." + ToUtf8(now.items[size_t(line - 1)]);  // no formatting from here on
+        const std::string text = "@." + ToUtf8(now.items[size_t(line - 1)]);  // "@." ends formatting
         if (line > list.size())
             list.add(text.c_str());
         else if (text != list.text(line))
@@ -143,7 +144,7 @@ void UpdateList(Fl_Browser& list, const Control& now) {
 
 void UpdateChoice(Fl_Choice& choice, const Control& now) {
     choice.clear();
-    for (size_t i = 0; i < now.items.size(); ++i)  // adding would read a menu path into the text
+    for (size_t i = 0; i < now.items.size(); ++i)  // `add` would take a text for a menu path
         choice.replace(choice.add(std::to_string(i).insert(0, "\1").c_str(), 0, nullptr),
                        ToUtf8(now.items[i], "@&").c_str());
     choice.value(now.value < int(now.items.size()) ? now.value : -1);
@@ -171,7 +172,7 @@ void Update(Fl_Widget& widget, const Control& now) {
     widget.redraw();
 }
 
-// Takes what the person has done to it into the control, and says what that was.
+// Copies what a person has changed in the widget to the control, and says what kind of change it was.
 DialogEvent::Kind Read(Fl_Widget& widget, Control& control) {
     if (auto* list = dynamic_cast<Fl_Browser*>(&widget)) {
         control.selection.clear();
@@ -230,7 +231,7 @@ class DialogWindows::View {
         }
         window.end();
     }
-    ~View() { window.hide(); }  // an edit reports that it is left
+    ~View() { window.hide(); }  // while the members exist: a text field reports that it loses the focus
 
     void Show(const Dialog& dialog) {
         for (size_t i = 0; i < shown.controls.size(); ++i)
@@ -296,7 +297,7 @@ void DialogWindows::Shared::Run() {
     Fl::flush();
 }
 
-// Left to itself the library would end the process for want of a display.
+// The display is opened here because the library, when it cannot open one, ends the process.
 bool OpenDialogDisplay() {
     if (Display* display = fl_display ? nullptr : XOpenDisplay(nullptr)) fl_open_display(display);
     return fl_display != nullptr;

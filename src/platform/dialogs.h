@@ -1,5 +1,5 @@
-// Forms with buttons, lists and fields. Their owner keeps them as plain data and hands over copies; windows
-// on a thread of their own show those, and report what a person does there. Texts are Latin-1.
+// Forms with buttons, lists and fields. Their owner keeps them as plain data and hands over copies. Windows
+// on a thread of their own show the copies, and report what a person does there. Texts are Latin-1.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +23,7 @@ struct DialogControl {
         choice,
         list,
         multipleList,
-        logList,  // follows its end
+        logList,  // stays at its end when lines are added
         slider,
     };
     struct Place {
@@ -36,7 +36,7 @@ struct DialogControl {
     std::string text{};
     bool enabled = true;
     int value = 0;                 // checked, the chosen item or -1, a slider's position, the number
-    int minimum = 0, maximum = 0;  // of the value; of an edit: its most characters
+    int minimum = 0, maximum = 0;  // limits of the value; `maximum` of an edit: its most characters
     std::vector<std::string> items{};
     std::vector<int> selection{};  // of a list, ascending
 
@@ -57,14 +57,14 @@ struct Dialog {
 
 struct DialogEvent {
     enum Kind {
-        changed,  // pressed, chosen, moved; of an edit: left or full
+        changed,  // pressed, chosen, moved; an edit: the focus has left it, or it is full
         typed,
         doubleClicked,
-        closed,  // the window; it stays until its owner hides it
+        closed,  // by its title bar; the window stays until its owner hides it
     };
     Kind kind = changed;
     int dialog = 0, control = 0;
-    // The control as it is now.
+    // The value, text and selection are those of the control at the time of the event.
     int value = 0;
     std::string text{};
     std::vector<int> selection{};
@@ -72,14 +72,15 @@ struct DialogEvent {
 
 [[nodiscard]] bool OpenDialogDisplay();  // false when there is none
 
-// At most one at a time, for one thread.
+// The windows of all dialogs. At most one such object exists at a time, and one thread uses it.
 class DialogWindows {
   public:
     [[nodiscard]] static std::unique_ptr<DialogWindows> Open();  // none without a display
     ~DialogWindows();
 
     void Show(int number, const Dialog& dialog);
-    // The owner answers these by showing every dialog again: until then the windows keep what the person did.
+    // The owner answers events by showing every dialog again: until then the windows keep what the person
+    // did.
     [[nodiscard]] std::vector<DialogEvent> TakeEvents();
 
   private:

@@ -28,8 +28,8 @@ bool IsUtf8(std::string_view text) {
     return true;
 }
 
-// The folder's entry that equals the name without regard to case; empty when there is none. The folder may be
-// one that cannot be listed.
+// The folder's entry that equals the name without regard to case; empty when there is none. The exact name is
+// tried first, as some folders can be entered but not listed.
 std::string FindEntry(const std::string& folder, const std::string& name) {
     const auto isThere = [&folder](const std::string& entry) {
         return access((folder + entry).c_str(), F_OK) == 0;
@@ -50,7 +50,7 @@ std::string FindEntry(const std::string& folder, const std::string& name) {
 
 }  // namespace
 
-// One from the command line or a dialog may be in UTF-8 already.
+// The program's own texts are Latin-1, but one from the command line or a dialog may be UTF-8 already.
 std::string Utf8Text(std::string_view text) {
     if (IsUtf8(text)) return std::string(text);
     std::string result;
@@ -64,8 +64,8 @@ std::string Utf8Text(std::string_view text) {
 
 namespace {
 
-// Macs write an accent as a letter of its own behind the one that bears it. 0 without such a letter in
-// Latin-1.
+// The letter of Latin-1 that has this accent; 0 when there is none. File names from Macs have each accent as
+// a character of its own, after its letter.
 char PutAccentOn(char letter, char accent) {
     constexpr struct {
         char accent;  // its second byte in UTF-8; the first is 0xcc
@@ -102,7 +102,7 @@ std::string ProgramName(std::string_view diskName) {
                 continue;
             }
         }
-        // The letters of Latin-1 have two bytes each, of which the first is one of these.
+        // In UTF-8 the letters of Latin-1 have two bytes, of which the first is 0xc2 or 0xc3.
         const bool isLatin1 = (byte == 0xc2 || byte == 0xc3) && ++i < diskName.size() &&
                               std::countl_one(uint8_t(diskName[i])) == 1;
         if (!isLatin1) return std::string(diskName);
@@ -114,7 +114,7 @@ std::string ProgramName(std::string_view diskName) {
 void SetNameKey(std::string& key, std::string_view name) {
     key = name;
     if (std::ranges::any_of(name, [](char c) { return uint8_t(c) >= 0x80; })) key = ProgramName(name);
-    constexpr uint8_t division = 0xf7;  // stands among the small letters with accents
+    constexpr uint8_t division = 0xf7;  // no letter, though it stands among small letters
     for (char& letter : key) {
         const auto byte = uint8_t(letter);
         if ((byte >= 'a' && byte <= 'z') || (byte >= 0xe0 && byte <= 0xfe && byte != division))
@@ -124,7 +124,8 @@ void SetNameKey(std::string& key, std::string_view name) {
 
 void BringToProgramLetters(std::string& text) {
     if (std::ranges::all_of(text, [](char c) { return uint8_t(c) < 0x80; })) return;
-    // Each text in quotes and each comment by itself: a dash in a comment changes no name.
+    // Each text in quotes and each comment is converted by itself. A text with a character that Latin-1 lacks
+    // stays in UTF-8, and a dash in a comment must not keep the names beside it from being converted.
     const auto isEnd = [&text](size_t i) {
         return text[i] == '"' || text[i] == '\n' || text.compare(i, 2, "//") == 0;
     };
@@ -191,7 +192,8 @@ FileTimes GetFileTimes(std::string_view path) {
 
 std::vector<FolderEntry> ListFolder(std::string_view path) {
     std::vector<FolderEntry> entries;
-    // A path out of a damaged file. The system reads it up to the zero, so that the folder would hold itself.
+    // A damaged file may hand in a path with a zero byte. The system reads it only up to there and would list
+    // a folder above, so that a search through subfolders would never end.
     if (path.find('\0') != path.npos) return entries;
     const std::string folder = DiskPath(path);
     DIR* const directory = opendir(folder.empty() ? "." : folder.c_str());
@@ -199,7 +201,7 @@ std::vector<FolderEntry> ListFolder(std::string_view path) {
     while (const dirent* found = readdir(directory)) {
         const std::string_view name = found->d_name;
         if (name == "." || name == "..") continue;
-        if (name.starts_with("._")) continue;  // what Macs keep beside a file of that name
+        if (name.starts_with("._")) continue;  // notes that Macs keep beside a file of that name
         FolderEntry& entry = entries.emplace_back(ProgramName(name), false, name[0] == '.', -1);
         struct stat status;
         if (fstatat(dirfd(directory), found->d_name, &status, 0) != 0) continue;  // vanished, or a dead link
@@ -231,7 +233,8 @@ bool RenameFile(std::string_view from, std::string_view to) {
     return !isUnread && rename(DiskPath(from).c_str(), target.c_str()) == 0;
 }
 std::FILE* OpenLog(std::string_view path) {
-    std::FILE* const file = std::fopen(DiskPath(path).c_str(), "ae");  // no child keeps it locked
+    // The "e" closes the file in child processes, which would otherwise keep it locked.
+    std::FILE* const file = std::fopen(DiskPath(path).c_str(), "ae");
     if (!file) return nullptr;
     const bool shared = flock(fileno(file), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
     if (shared || ftruncate(fileno(file), 0) == 0) return file;

@@ -1,4 +1,5 @@
-// The letters of names and texts: on disk in UTF-8, or in Latin-1 by older versions.
+// Names and texts in UTF-8, as files on disk have them, and in Latin-1, as the program has them. Files of
+// older versions are in Latin-1 too.
 #pragma once
 
 #include <string>
@@ -6,15 +7,15 @@
 
 namespace platform {
 
-// The name as texts of the program have it: in Latin-1, if that has all its letters.
+// A name on disk in Latin-1, as the program's texts are; unchanged when Latin-1 lacks one of its letters.
 [[nodiscard]] std::string ProgramName(std::string_view diskName);
-// By which file names are compared: any letter case is the same, with accents too. Sets a text of the caller's,
-// whose memory is used again.
+// Sets `key` to the name in capitals, accented letters too: file names are equal when their keys are. The
+// caller keeps the text, so that its memory is used again.
 void SetNameKey(std::string& key, std::string_view name);
-// And back: a text of the program in UTF-8, as files, the terminal and the desktop have it.
+// A text of the program in UTF-8, for files, the terminal and the desktop.
 [[nodiscard]] std::string Utf8Text(std::string_view text);
 
-// What a text file holds, as texts of the program have it. What Latin-1 cannot write stays in UTF-8.
+// Converts the content of a text file to Latin-1. What Latin-1 cannot write stays in UTF-8.
 void BringToProgramLetters(std::string& text);
 
 }  // namespace platform

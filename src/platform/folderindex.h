@@ -22,11 +22,11 @@ class FolderIndex {
         bool operator==(const Stamp&) const = default;
     };
     struct Listing {
-        std::string diskPath;  // with a trailing slash; of a missing folder the nearest one above it
+        std::string diskPath;  // with a trailing slash; for a missing folder, the nearest one above it
         Stamp stamp;
         bool present = false;
         bool settled = false;  // made long enough after the last change to have seen all of it
-        std::unordered_map<std::string, std::string> names;  // by their keys
+        std::unordered_map<std::string, std::string> names;  // names on disk, by `SetNameKey`
     };
     static Stamp ReadStamp(const std::string& diskPath);
     static Listing MakeListing(const std::string& folder);

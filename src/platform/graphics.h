@@ -96,8 +96,8 @@ struct LockedPixels {
 };
 enum class Filter : uint8_t {
     none,     // the nearest pixel
-    linear,   // of the four nearest
-    triangle  // of all that a target pixel covers; not for copies within video memory
+    linear,   // a mean of the four nearest pixels
+    triangle  // a mean of all pixels below the target's; not for copies within video memory
 };
 
 struct Color {  // 0 to 1
@@ -115,13 +115,14 @@ struct ImageFileInfo {
 };
 [[nodiscard]] std::optional<ImageFileInfo> ReadImageFileInfo(std::span<const uint8_t> file);
 // One level of one face as an image in system memory, in the file's format; none when it cannot be read. Only
-// DDS files have several.
+// DDS files have several levels or faces.
 [[nodiscard]] ImageRef ReadImageFile(std::span<const uint8_t> file, int level = 0, int face = 0);
 // The bytes of an image file; empty when the kind or the format cannot be written.
 [[nodiscard]] std::vector<uint8_t> WriteImageFile(const Surface& source, ImageFileKind kind,
                                                   const Rect* part = nullptr);
 
-// These work on images that the processor can reach: in system and managed memory.
+// CreateSystemImage, CopyPixels and FillPixels work on images that the processor can reach: those in system
+// and managed memory.
 [[nodiscard]] ImageRef CreateSystemImage(const ImageDescription& description);
 // Converts the format and scales. The pixels of the colour key, 0xAARRGGBB, become transparent black.
 bool CopyPixels(const Surface& target, const Rect* targetPart, const Surface& source, const Rect* sourcePart,
@@ -248,7 +249,7 @@ struct Capabilities {
 enum class FormatUse : uint8_t { texture, target, targetTexture, cubeTarget, depthSurface, depthTexture };
 
 struct PresentParameters {
-    void* window = nullptr;     // the SDL window that shows the frames; none draws without showing
+    void* window = nullptr;     // the SDL window that shows the frames; none: they are not shown
     int width = 0, height = 0;  // of the back buffer; 0 in a window: its client area
     SurfaceFormat format = SurfaceFormat::x8r8g8b8;
     int samples = 1;
@@ -280,18 +281,18 @@ class GraphicsDevice {
     GraphicsDevice(const GraphicsDevice&) = delete;
     GraphicsDevice& operator=(const GraphicsDevice&) = delete;
 
-    // Adapters: one for each monitor. Fails when the machine cannot draw at all.
+    // Finds the adapters, one for each monitor. Fails when the machine cannot draw at all.
     [[nodiscard]] bool Open();
     [[nodiscard]] int GetAdapterCount() const;
     [[nodiscard]] AdapterInfo GetAdapter(int adapter) const;
     [[nodiscard]] Capabilities GetCapabilities(int adapter) const;
-    [[nodiscard]] std::vector<DisplayMode> GetModes(int adapter) const;  // refresh rates of one size together
+    [[nodiscard]] std::vector<DisplayMode> GetModes(int adapter) const;  // by size, then refresh rate
     [[nodiscard]] std::optional<DisplayMode> GetDesktopMode(int adapter) const;
     [[nodiscard]] Rect GetMonitorRect(int adapter) const;
     [[nodiscard]] bool SupportsFormat(SurfaceFormat format, FormatUse use) const;
     [[nodiscard]] bool SupportsSamples(SurfaceFormat format, int samples) const;
 
-    // Life of the drawing device. Images, buffers and queries need it; `Destroy` takes their content.
+    // Creates the drawing device, which images, buffers and queries need. `Destroy` takes their content.
     [[nodiscard]] bool Create(const PresentParameters& parameters);
     void Destroy();
     [[nodiscard]] bool IsCreated() const;
@@ -318,27 +319,29 @@ class GraphicsDevice {
     void Unlock(const Surface& surface);
     bool UpdateImage(const ImageRef& video, const ImageRef& system);  // every level and face
     bool UpdateSurface(const Surface& video, int x, int y, const Surface& system, const Rect* part = nullptr);
-    bool ReadTarget(const Surface& system, const Surface& video);  // of one size and format
+    bool ReadTarget(const Surface& system, const Surface& video);  // both of one size and format
     bool Stretch(const Surface& target, const Rect* targetPart, const Surface& source, const Rect* sourcePart,
-                 Filter filter);  // both in video memory; a target may be copied into itself
+                 Filter filter);  // both surfaces lie in video memory; they may be the same
     void GenerateMipLevels(const ImageRef& image);
     bool FillSurface(const Surface& surface, const Rect* part, uint32_t color);  // 0xAARRGGBB, of a target
     [[nodiscard]] uint64_t GetAvailableTextureMemory() const;                    // bytes
 
-    // Targets. No image: the back buffer for target 0, none for the others and for the depth.
+    // Sets the target of that index. A surface without an image means the back buffer for target 0, and none
+    // for the others and for the depth.
     bool SetRenderTarget(int index, const Surface& surface);
     bool SetDepthStencil(const Surface& surface);
     [[nodiscard]] const Surface& GetDepthStencil() const;
     void SetViewport(const Rect& rect, float minDepth = 0, float maxDepth = 1);
     void SetScissorRect(const Rect& rect);
-    // Within the viewport and, when it is on, the scissor rectangle; no rectangle: all of it.
+    // Clears the rectangle, or everything without one, within the viewport and the scissor rectangle if that
+    // is on.
     void Clear(const Rect* rect, bool colorToo, uint32_t color, bool depthToo, float depth = 1,
                int stencil = 0);
 
     // Buffers and layouts.
     [[nodiscard]] BufferRef CreateBuffer(BufferKind kind, int bytes, BufferUse use);
     [[nodiscard]] void* LockBuffer(Buffer& buffer, int offset, int bytes,
-                                   BufferLock lock);  // 0 bytes: to its end
+                                   BufferLock lock);  // 0 for `bytes`: to the buffer's end
     void UnlockBuffer(Buffer& buffer);
     [[nodiscard]] VertexLayoutRef CreateVertexLayout(std::span<const VertexElement> elements);
     void SetVertexLayout(const VertexLayoutRef& layout);
@@ -346,23 +349,23 @@ class GraphicsDevice {
     void SetIndices(const BufferRef& buffer);
 
     // Shaders. A pair is linked when it first draws, or by `LinkShaders`, which tells what the driver
-    // refuses. None stands for the fixed way: through the transforms, through the texture stages.
-    // `LinkShaders` takes none for vertices in pixels.
+    // refuses. Without a vertex shader the transforms place the vertices; without a pixel shader the texture
+    // stages make the colour. `LinkShaders` without a vertex shader links for vertices in pixels.
     void SetVertexShader(const ShaderCodeRef& code);
     void SetPixelShader(const ShaderCodeRef& code);
     [[nodiscard]] bool LinkShaders(const ShaderCodeRef& vertex, const ShaderCodeRef& pixel, std::string& log);
     void SetVertexFloats(int first, const float* values, int registers);  // registers of four, up to 256
-    void SetPixelFloats(int first, const float* values, int registers);   // up to 224
+    void SetPixelFloats(int first, const float* values, int registers);   // registers of four, up to 224
     void SetVertexInts(int first, const int32_t* values, int registers);  // registers of four, up to 16
     void SetPixelInts(int first, const int32_t* values, int registers);
     void SetVertexBools(int first, const bool* values, int count);  // up to 16
     void SetPixelBools(int first, const bool* values, int count);
 
-    // States. A float travels as its bits.
+    // Sets a state. A value of type float is handed over as its bits.
     void SetState(RenderState state, uint32_t value);
     void SetStageState(int stage, StageState state, uint32_t value);  // stages 0 to 7
     void SetSamplerState(int sampler, SamplerState state,
-                         uint32_t value);  // samplers 0 to 15, vertex 16 to 19
+                         uint32_t value);  // samplers 0 to 15, and 16 to 19 for vertex shaders
     void SetTexture(int sampler, const ImageRef& image);
     void SetTransform(TransformKind kind, const float matrix[16]);  // row vectors times matrix
 

@@ -16,7 +16,8 @@ struct ScanCodePair {
     SDL_Scancode library;
     uint8_t code;
 };
-// Runs of keys whose codes follow each other stand with their first one.
+// The keys whose codes do not follow a rule. `GetScanCodes` counts those of letters, digits and function
+// keys.
 constexpr ScanCodePair singleKeys[] = {
     {SDL_SCANCODE_ESCAPE, 1},        {SDL_SCANCODE_0, 11},
     {SDL_SCANCODE_MINUS, 12},        {SDL_SCANCODE_EQUALS, 13},
@@ -73,10 +74,12 @@ const ScanCodeTable& GetScanCodes() {
 std::array<std::atomic<bool>, 256> keysDown;
 std::atomic<bool> capsLock{false}, numLock{false};
 
-// What keys have written so far, by modifier state: the library tells characters only as they are typed.
+// What a key writes depends on these modifiers. `typedCharacters` keeps what was written so far, as the
+// library tells characters only when they are typed.
 enum ModifierState { plain, shifted, alternate, modifierStates };
 std::array<std::array<std::atomic<uint32_t>, 256>, modifierStates> typedCharacters;
-// Main thread. The library's own state is that of the last event that waits, not of the one in hand.
+// The key pressed last and the modifiers at that time, for the main thread. The library knows only the
+// modifiers after the newest event, even while older ones still wait.
 int32_t lastKey = 0;
 ModifierState lastKeyState = plain;
 
@@ -219,8 +222,8 @@ bool IsNextEventMove() {
 
 }  // namespace
 
-// A mouse tells of many moves in a frame. Whoever puts the pointer back after the first would take each of
-// the others for a move from there.
+// Of several mouse moves in a row only the last is passed on. A procedure that puts the pointer back after
+// each move would otherwise take the next ones for moves from there.
 void PumpMessages(const std::function<void(const WindowMessage&)>& procedure) {
     for (SDL_Event event; SDL_PollEvent(&event);)
         if (event.type != SDL_MOUSEMOTION || !IsNextEventMove()) procedure(TranslateEvent(event));

@@ -19,7 +19,7 @@ namespace {
 // The library draws each line as it is, past the edge of the screen if it is long.
 std::string BreakLongLines(std::string text) {
     constexpr size_t longest = 80;
-    size_t line = 0, blank = 0;  // where they begin
+    size_t line = 0, blank = 0;  // where the line begins, and its last blank
     for (size_t at = 0; at < text.size(); ++at) {
         if (text[at] == '\n') line = at + 1;
         if (text[at] == ' ') blank = at;
@@ -27,7 +27,7 @@ std::string BreakLongLines(std::string text) {
         const bool isInsideLetter = (text[at] & 0xC0) == 0x80;
         if (blank > line)
             text[blank] = '\n', line = blank + 1;
-        else if (!isInsideLetter)  // of a word that is longer than a line, as paths are
+        else if (!isInsideLetter)  // a word longer than a line, such as a path, is cut
             text.insert(at, 1, '\n'), line = at + 1;
     }
     return text;

@@ -35,13 +35,13 @@ struct Movie::Decoder {
     double frameRate = 25;  // 1/s
     int frameCount = 0;
     int position = -1;  // the frame decoded last
-    // Pictures are stored in another order than they are shown. AVI files then have no times to go by, and
-    // frames are counted from the first.
+    // Whether pictures are stored in another order than they are shown. AVI files then give no usable times,
+    // so frames are counted from the first.
     bool reordered = false;
 
     bool Start(const std::string& path, int number, Failure& failure) {
         failure = Failure::file;
-        // A movie names files of its own at most: nothing is fetched from anywhere else.
+        // A movie may name further files. Only local ones are opened: nothing is fetched from the network.
         AVDictionary* options = nullptr;
         av_dict_set(&options, "protocol_whitelist", "file", 0);
         AVFormatContext* opened = nullptr;
@@ -94,7 +94,7 @@ struct Movie::Decoder {
                    packet->stream_index != stream->index)
                 av_packet_unref(packet.get());
             if (read < 0)
-                avcodec_send_packet(codec.get(), nullptr);  // gives what is left
+                avcodec_send_packet(codec.get(), nullptr);  // asks for the frames still in it
             else
                 avcodec_send_packet(codec.get(), packet.get());  // a damaged packet gives no frame
             av_packet_unref(packet.get());
@@ -103,7 +103,7 @@ struct Movie::Decoder {
 
     bool GoTo(int number) {
         if (number == position && frame->data[0]) return true;
-        constexpr int farAhead = 25;  // frames: it is quicker to go to the key frame before it
+        constexpr int farAhead = 25;  // frames: from there on, starting at a key frame is quicker
         if (number <= position || (!reordered && number > position + farAhead)) {
             if (av_seek_frame(file.get(), stream->index, GetTimeStamp(reordered ? 0 : number),
                               AVSEEK_FLAG_BACKWARD) < 0)
@@ -142,12 +142,12 @@ int Movie::GetFrameAt(double seconds) const {
 bool Movie::ReadFrame(int frame, uint8_t* pixels, int pitch) {
     if (frame < 0 || frame >= decoder->frameCount || !decoder->GoTo(frame)) return false;
     const AVFrame& picture = *decoder->frame;
-    // A stream may change its size on the way.
+    // The size of the pictures may change within a stream, so each picture asks for a scaler that fits it.
     decoder->scaler.reset(sws_getCachedContext(decoder->scaler.release(), picture.width, picture.height,
                                                AVPixelFormat(picture.format), GetWidth(), GetHeight(),
                                                AV_PIX_FMT_BGRA, SWS_BILINEAR, nullptr, nullptr, nullptr));
     if (!decoder->scaler) return false;
-    // Into rows of its own: the scaler may write a little past the end of a row.
+    // The scaler gets rows of our own, as it may write a little past the end of a row.
     constexpr int pixelSize = 4, alignment = 64;
     const int rowSize = GetWidth() * pixelSize, ownPitch = (rowSize / alignment + 2) * alignment;
     decoder->rows.resize(size_t(ownPitch) * size_t(GetHeight()));

@@ -11,7 +11,7 @@ namespace platform {
 class Movie {
   public:
     enum class Failure { file, pictures };  // what could not be read
-    // Of the n-th video stream of the file, by its program path; none when it cannot be played.
+    // Opens the n-th video stream of a file, given by its program path; none when it cannot be played.
     static std::unique_ptr<Movie> Open(std::string_view path, int stream, Failure& failure);
     ~Movie();
     Movie(const Movie&) = delete;

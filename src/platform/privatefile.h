@@ -5,7 +5,7 @@
 
 namespace platform {
 
-// An empty one in place of whatever has that name. False when it cannot be made.
+// Makes an empty file, in place of whatever has that name. False when it cannot be made.
 [[nodiscard]] bool CreatePrivateFile(std::string_view path);
 
 }  // namespace platform

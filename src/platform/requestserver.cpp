@@ -20,7 +20,7 @@ std::chrono::milliseconds Duration(double seconds) {
     return std::chrono::milliseconds(int64_t(seconds * 1000));
 }
 
-// Lives as long as one of its reads or writes is under way.
+// A connection. It lives as long as one of its reads or writes is under way.
 class Connection : public std::enable_shared_from_this<Connection> {
   public:
     Connection(tcp::socket accepted, asio::ip::address from, std::unique_ptr<Exchange> talk,
@@ -66,7 +66,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
                               if (!error) self->Write();
                           });
     }
-    // Closing over unread bytes would reset the stream and could cost the peer the end of its answer.
+    // Reads on until the peer closes. Closing while bytes are unread would reset the stream, and could cost
+    // the peer the end of its answer.
     void Finish() {
         exchange.reset();
         std::error_code ignored;
@@ -76,7 +77,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
 
     tcp::socket socket;
     asio::steady_timer deadline;
-    std::unique_ptr<Exchange> exchange;  // none once it has answered
+    std::unique_ptr<Exchange> exchange;  // none once the answer is sent
     const ServerLimits limits;
     std::array<char, 8192> buffer;
 };

@@ -30,9 +30,10 @@ class RequestServer {
     using MakeExchange = std::function<std::unique_ptr<Exchange>()>;
 
     RequestServer(MakeExchange makeExchange, const ServerLimits& limits);
-    ~RequestServer();  // not while Run runs
+    ~RequestServer();  // not before Run has returned
 
-    // An empty address is every local one, port 0 a free one. Gives what went wrong, or an empty text.
+    // Takes connections on a local address; an empty text means all of them, port 0 a free one. Gives what
+    // went wrong, or an empty text.
     [[nodiscard]] std::string Listen(std::string_view address, uint16_t port);
     [[nodiscard]] uint16_t GetPort() const;
     [[nodiscard]] std::string Run();  // until Stop; gives what went wrong, or an empty text

@@ -1,5 +1,5 @@
-// Shader source of the older high-level dialect, or of its assembler dialect, to what the graphics device
-// links into a program.
+// Compiles shader source of the older high-level dialect, or of its assembler dialect, to what the graphics
+// device links into a program.
 #pragma once
 
 #include <cstdint>
@@ -46,7 +46,7 @@ struct ShaderSource {
 };
 // The stage, or none with the compiler's messages, each with its file and line.
 std::optional<ShaderCode> CompileShader(const ShaderSource& source, std::string& messages);
-// The source after its preprocessor; none as above.
+// The source after its preprocessor; none, with messages, when that fails.
 std::optional<std::string> PreprocessShader(const ShaderSource& source, std::string& messages);
 
 // --- for the graphics device --------------------------------------------------------------------------
@@ -64,7 +64,7 @@ enum ConstantBinding {
     pixelBoolBinding = 5,
     drawStateBinding = 6,
 };
-// The block of that binding: what the device does around the shaders, in std140 layout.
+// The uniform block at `drawStateBinding`: what the device does around the shaders, in std140 layout.
 struct DrawState {
     float halfPixel[2] = {};           // 1 / viewport width, -1 / viewport height
     float alphaReference = 0;          // 0 to 1
@@ -78,7 +78,8 @@ struct ProgramText {
 };
 ProgramText LinkShaders(const ShaderCode& vertex, const ShaderCode& pixel);
 
-// The fixed functions, for a draw without vertex or pixel code. Vertices in pixels always take the first one.
+// Stand-ins for the missing stage when a draw has no vertex shader, or no pixel shader. Vertices in pixels
+// always take `GetFixedVertexCode(true)`.
 const ShaderCode& GetFixedVertexCode(bool verticesInPixels);
 struct FixedStage {  // operations and arguments have the numbers of the texture-stage states
     int colorOperation = 1, alphaOperation = 1;                        // 1 ends the stages
@@ -88,8 +89,8 @@ struct FixedStage {  // operations and arguments have the numbers of the texture
 };
 ShaderCode MakeFixedPixelCode(std::span<const FixedStage> stages);
 
-// Of a vertex element by its semantic in capitals, "TEXCOORD", and its number; -1 for one that no shader
-// reads.
+// The attribute location of a vertex element, given by its semantic in capitals, such as "TEXCOORD", and its
+// number; -1 for one that no shader reads.
 int GetAttributeLocation(std::string_view semantic, int index);
 
 }  // namespace platform

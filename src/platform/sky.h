@@ -24,7 +24,8 @@ struct LocalTime {
     bool daylightSaving = false;
 
     void AddSeconds(int64_t count);
-    // Of universal time; `terrestrial` adds the 65 s by which the planets' clock is ahead of it.
+    // The Julian date in universal time. With `terrestrial`, in the clock by which planets are computed,
+    // which is 65 s ahead.
     [[nodiscard]] double GetJulianDate(bool terrestrial = false) const;
     friend bool operator==(const LocalTime&, const LocalTime&) = default;
 };
@@ -89,7 +90,7 @@ class Atmosphere {
     void SetFog(const Fog& newFog);  // values outside their ranges change nothing
     void ClearFog() { fog = {}; }
     const Fog& GetFog() const { return fog; }
-    [[nodiscard]] std::optional<Fog> GetOwnFog() const;  // while the visibility is that of fog
+    [[nodiscard]] std::optional<Fog> GetOwnFog() const;  // none when the air is too clear for fog
 
     void BeginFrame(const Vec3& viewDirection);
     uint32_t GetRevision() const { return revision; }  // changes with the light of the sky
@@ -99,7 +100,7 @@ class Atmosphere {
     Vec3 GetSunOrMoonColor() const;
     Vec3 GetAmbientColor() const;
     Vec3 GetHorizonColor(
-        double fieldOfView) const;  // the mean over so many degrees around the view direction
+        double fieldOfView) const;  // the mean over this angle around the view's heading, in degrees
 
     // What a picture of the sky is made of, as amounts of light before tone mapping.
     Vec3 GetSkyLight(const Vec3& direction) const;
@@ -109,7 +110,7 @@ class Atmosphere {
     Vec3 ToneMap(const Vec3& amount) const;
 
   private:
-    // How one of luminance and the two chromaticities is spread over the sky.
+    // How one component of the colour, the luminance or a chromaticity, is spread over the sky.
     struct Distribution {
         std::array<float, 5> terms = {};
         float scale = 0;
@@ -152,10 +153,10 @@ class Atmosphere {
     Ephemeris ephemeris;
     Light light;
     std::array<Vec3, horizonSteps> horizon;  // light, from the north over the east
-    float heading = 0;                       // of the view, radians likewise
+    float heading = 0;                       // of the view, in radians from the north over the east
 };
 
-// Between amounts of light and the colours that a screen shows for them.
+// Convert amounts of light to the colours that a screen shows for them, and back.
 Vec3 LightToColor(const Vec3& light);
 Vec3 ColorToLight(const Vec3& color);
 

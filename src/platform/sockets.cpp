@@ -92,7 +92,8 @@ std::pair<int, int> LevelAndName(Socket::Option option) {
 
 constexpr int socketFlags = SOCK_NONBLOCK | SOCK_CLOEXEC;
 
-// A datagram with its peer's address and the note that tells this machine's own.
+// A datagram as the host's calls take it: its bytes, its peer's address, and a note with the address of this
+// machine that it came to or leaves from.
 struct DatagramHeader {
     DatagramHeader(uint8_t* bytes, size_t size, HostAddress& peer) : piece{bytes, size} {
         message.msg_name = peer.Pointer();
@@ -168,7 +169,8 @@ void Socket::Close() {
 
 void Socket::Finish() {
     shutdown(handle, SHUT_WR);
-    // Closing over unread bytes would reset the stream. A peer that never stops gets that all the same.
+    // Unread bytes are taken off first, since closing would otherwise reset the stream. A peer that never
+    // stops sending is reset all the same.
     constexpr int maxReads = 64;
     uint8_t discarded[4096];
     for (int i = 0; i < maxReads && Receive(discarded).count > 0; ++i) {

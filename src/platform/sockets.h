@@ -27,7 +27,7 @@ struct Endpoint {
 [[nodiscard]] std::string AddressText(uint32_t address);                     // "a.b.c.d"
 [[nodiscard]] std::string EndpointText(Endpoint endpoint);                   // "a.b.c.d:port"
 [[nodiscard]] std::optional<uint32_t> ParseAddress(std::string_view text);   // never asks a name server
-[[nodiscard]] std::optional<Endpoint> ParseEndpoint(std::string_view text);  // likewise
+[[nodiscard]] std::optional<Endpoint> ParseEndpoint(std::string_view text);  // never asks a name server
 [[nodiscard]] std::optional<uint32_t> LookUpHost(std::string_view name);     // may take seconds
 [[nodiscard]] std::string OwnHostName();                                     // empty on failure
 
@@ -63,7 +63,7 @@ struct Transfer {
     size_t count = 0;  // bytes
     SocketError error = SocketError::none;
     Endpoint from{};           // of a received datagram
-    uint32_t at = anyAddress;  // and to which of this machine's addresses it came
+    uint32_t at = anyAddress;  // this machine's address to which it was sent
 };
 
 class Socket {
@@ -75,7 +75,7 @@ class Socket {
     Socket(Socket&& other) noexcept : handle(other.handle) { other.handle = -1; }
     Socket& operator=(Socket&& other) noexcept;
 
-    // Both are not open when the host has no socket to give.
+    // The new socket is not open when the host has none to give.
     static Socket Datagram();
     static Socket Stream();
     bool IsOpen() const { return handle >= 0; }
@@ -96,7 +96,7 @@ class Socket {
     [[nodiscard]] SocketError TakeError();
 
     Transfer Send(std::span<const uint8_t> bytes);
-    // From that one of this machine's addresses; with `anyAddress` the host chooses.
+    // `from`: which of this machine's addresses sends the bytes; with `anyAddress` the host chooses.
     Transfer SendTo(std::span<const uint8_t> bytes, Endpoint to, uint32_t from = anyAddress);
     Transfer Receive(std::span<uint8_t> buffer);
     Transfer ReceiveFrom(std::span<uint8_t> buffer);

@@ -19,8 +19,8 @@ void SleepMs(double duration);  // ms, fractions are kept
 void SleepUntil(double performanceTime);
 
 // --- paths and files ------------------------------------------------------------------------------
-// The path on disk of a program path: what is there under that name in any letter case, in UTF-8 or Latin-1,
-// else the name in UTF-8, below the folder that was found. Relative paths count from the working folder.
+// The path on disk of a program path. Each folder or file is found in any letter case, in UTF-8 or Latin-1; a
+// name that is not there is given in UTF-8. Relative paths count from the working folder.
 std::string DiskPath(std::string_view path);
 // The program path of a path on disk.
 std::string ProgramPath(std::string_view diskPath);
@@ -40,7 +40,7 @@ struct FolderEntry {
 [[nodiscard]] int64_t FileSize(std::string_view path);  // -1 when missing
 FileTimes GetFileTimes(std::string_view path);
 std::vector<FolderEntry> ListFolder(
-    std::string_view path);                // in the order of their names, without "." and ".."
+    std::string_view path);                // gives its entries sorted by name, without "." and ".."
 bool CreateFolder(std::string_view path);  // one level; true when it is there afterwards
 bool MakeWritable(std::string_view path);
 bool RemoveFile(std::string_view path);

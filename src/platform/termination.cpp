@@ -19,8 +19,8 @@ TerminationWatch::TerminationWatch() {
     action.sa_flags = SA_RESTART | SA_RESETHAND;
     for (size_t i = 0; i < std::size(watched); ++i) {
         sigaction(watched[i], &action, &previous[i]);
-        // What the program was started to ignore stays so: nohup is to keep it alive when the terminal
-        // closes.
+        // A signal that the program was started to ignore stays ignored: nohup is to keep it alive when the
+        // terminal closes.
         if (previous[i].sa_handler == SIG_IGN) sigaction(watched[i], &previous[i], nullptr);
     }
 }

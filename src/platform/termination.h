@@ -4,7 +4,8 @@
 
 namespace platform {
 
-// While one lives, the first such request is only noted; a second one ends the process as usual.
+// While a `TerminationWatch` exists, the first such request is only noted; a second one ends the process as
+// usual.
 class TerminationWatch {
   public:
     TerminationWatch();

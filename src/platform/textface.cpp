@@ -23,7 +23,7 @@ namespace {
 
 constexpr int boldWeight = 600;
 
-// "DejaVuSans-Bold.ttf" and "DejaVu Sans Bold" alike: "dejavusansbold".
+// The letters and digits alone, so that the file "DejaVuSans-Bold" is found as "DejaVu Sans Bold".
 std::string Simplify(std::string_view name) {
     std::string plain;
     for (const char c : name)
@@ -107,7 +107,8 @@ int TextFace::GetLineHeight() const {
 TextFace::Glyph TextFace::LoadGlyph(char32_t character) const {
     Glyph glyph;
     const FT_Face face = library->face;
-    // Some fonts have pictures for small sizes too, with one bit a pixel.
+    // The flag refuses the ready pictures that some fonts have for small sizes: they have only one bit a
+    // pixel.
     if (FT_Load_Char(face, character, FT_LOAD_NO_BITMAP) != 0) return glyph;
     if (style.weight >= boldWeight && !boldFile) FT_GlyphSlot_Embolden(face->glyph);
     if (style.italic && !(face->style_flags & FT_STYLE_FLAG_ITALIC)) FT_GlyphSlot_Oblique(face->glyph);

@@ -18,13 +18,13 @@ class TextFace {
     };
     struct Glyph {
         int width = 0, height = 0;
-        int left = 0, top = 0;          // from the pen to the picture, downwards from the line's top
+        int left = 0, top = 0;          // of the picture: right of the pen, and down from the line's top
         int advance = 0;                // of the pen
         std::vector<uint8_t> coverage;  // 0 to 255, row by row
     };
 
-    // A font file's content; without one, the host's font of that name, or one that stands in for it. None
-    // when there is no font at all.
+    // Opens the font whose file content is `file`. When that is empty, the host's font of that name, or one
+    // that stands in for it. None when there is no font at all.
     [[nodiscard]] static std::unique_ptr<TextFace> Open(std::string_view name, std::string file,
                                                         const Style& style);
     ~TextFace();
@@ -33,7 +33,7 @@ class TextFace {
 
     [[nodiscard]] std::string GetName() const;  // as the font calls itself: "Arial", "Arial Bold"
     [[nodiscard]] int GetLineHeight() const;
-    [[nodiscard]] Glyph LoadGlyph(char32_t character) const;  // of the "missing" box where the font lacks it
+    [[nodiscard]] Glyph LoadGlyph(char32_t character) const;  // the "missing" box for one it lacks
 
   private:
     TextFace() = default;

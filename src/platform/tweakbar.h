@@ -49,7 +49,7 @@ struct BarChoice {
     std::string label;
 };
 
-// How a bar reaches a value. Without `set` it only shows it.
+// How a bar reads and changes a value. Without `set` the value is only shown.
 struct BarVariable {
     std::function<BarValue()> get;
     std::function<void(const BarValue&)> set;  // is given the type that `get` answers
@@ -78,7 +78,7 @@ struct BarVariable {
 // A callback may change or delete any bar, also its own.
 class ToolBar {
   public:
-    explicit ToolBar(std::string_view name);  // by NewToolBar
+    explicit ToolBar(std::string_view name);  // for NewToolBar alone
     ~ToolBar();
     const std::string& GetName() const;
 
@@ -123,7 +123,7 @@ void DefineBarChoices(std::string_view list, std::vector<BarChoice> choices);
 [[nodiscard]] bool StartToolBars(void* window);  // false when they cannot be drawn
 void SetToolBarArea(int width, int height);      // pixels
 void WorkToolBars();  // every frame: reads their variables, and does what the person has asked for
-void DrawToolBars(GraphicsDevice& device);           // after that, into the back buffer
+void DrawToolBars(GraphicsDevice& device);           // after WorkToolBars, into the back buffer
 bool OfferToToolBars(const WindowMessage& message);  // true when a bar took it
 void EndToolBars();                                  // deletes all bars
 

@@ -36,11 +36,12 @@ bool StartVideo() {
         return false;
     }
     XSetIOErrorHandler(EndWithoutDisplay);
-    // The device blits finished frames: the window itself needs no depth.
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 4);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 5);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
     SDL_GL_SetAttribute(SDL_GL_DOUBLEBUFFER, 1);
+    // The device draws into targets of its own and copies finished frames to the window. So the window
+    // needs no depth buffer.
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
     missing = false;
     return true;

@@ -23,7 +23,7 @@ std::vector<std::string> ListEntries(const std::string& folder, std::string_view
     return paths;
 }
 
-// Never makes the file.
+// Writes a number into the driver's attribute file. False when the device has no such file: none is made.
 bool WriteAttribute(const std::string& path, int32_t value) {
     const int file = open(path.c_str(), O_WRONLY | O_TRUNC | O_CLOEXEC);
     if (file < 0) return false;

@@ -18,8 +18,8 @@ class WheelLights {
   public:
     WheelLights() = default;
     explicit WheelLights(std::vector<std::string> brightnessFiles) : files(std::move(brightnessFiles)) {}
-    // The first one comes on at `first`, the last two thirds of the way from there to `redLine`. False
-    // without lights, or when they refuse.
+    // The first light comes on at the engine speed `first`, the last one two thirds of the way from there to
+    // `redLine`. False without lights, or when the driver refuses.
     bool Show(float engineSpeed, float first, float redLine);
 
   private:
@@ -33,12 +33,13 @@ class WheelDriver {
     using Properties = std::array<int32_t, 10>;
     static constexpr size_t rangeProperty = 7;  // degrees
 
-    std::string folder = "/sys/bus/hid/devices";  // on disk: an entry "bus:vendor:product.number" a device
+    // A path on disk. Each device has an entry "bus:vendor:product.number" there.
+    std::string folder = "/sys/bus/hid/devices";
 
     [[nodiscard]] bool IsAvailable() const;
     [[nodiscard]] std::optional<int32_t> GetRange(UsbId device) const;  // degrees
     bool SetRange(UsbId device, int32_t degrees) const;
-    // Fills in those that the driver has; false when there is no such device.
+    // Fills in the properties that the driver has; false when there is no such device.
     [[nodiscard]] bool RequestProperties(UsbId device, Properties& values) const;
     void SendProperties(UsbId device, const Properties& values) const;
     [[nodiscard]] WheelLights FindLights(UsbId device) const;

@@ -10,13 +10,14 @@ namespace {
 
 SDL_Window* AsWindow(void* window) { return static_cast<SDL_Window*>(window); }
 
-// What a monitor has for the window's picture below its title and beside the desktop's panels. A picture that
-// shrinks blurs: the frame's thin sides, and a few lines at the bottom, may lie beyond the edge instead.
+// The part of a monitor where the window's picture can be: below its title and beside the desktop's panels. A
+// picture that had to shrink would blur. So the frame's thin sides, and a few lines of the picture at the
+// bottom, may lie beyond the edge.
 Rect GetRoomInFrame(SDL_Window* window, int32_t monitor) {
     constexpr int unnoticed = 8;  // lines
     SDL_Rect room{};
     int top = 0, bottom = 0;
-    SDL_PumpEvents();  // one of them tells how high the title is
+    SDL_PumpEvents();  // a waiting event tells how high the title is
     SDL_GetDisplayUsableBounds(monitor, &room);
     SDL_GetWindowBordersSize(window, &top, nullptr, &bottom, nullptr);
     if (room.w <= 0 || room.h <= top + bottom) return GetMonitorRect(monitor);
@@ -63,7 +64,7 @@ void Window::Place(const WindowPlacement& placement) {
     std::vector<Rect> monitors;
     for (int32_t i = 0; i < SDL_GetNumVideoDisplays(); ++i) monitors.push_back(GetMonitorRect(i));
     Rect place = FindWindowPlace(placement, monitors);
-    // Over several monitors a frame would push the picture beyond their edges.
+    // On a window over several monitors a frame would push the picture beyond their edges.
     const Rect own = GetMonitorRect(placement.monitor);
     const bool framed = own.Width() == 0 || place.Width() <= own.Width();
     SDL_SetWindowBordered(handle, SDL_bool(framed));
@@ -73,8 +74,8 @@ void Window::Place(const WindowPlacement& placement) {
     }
     SDL_SetWindowSize(handle, place.Width(), place.Height());
     SDL_SetWindowPosition(handle, place.left, place.top);
-    // The back buffer has its own size, so the monitor's mode can stay. A window as large as its monitor covers
-    // it too: with a frame its last lines would lie below the edge, or behind a panel.
+    // The back buffer has its own size, so the monitor's mode can stay. A window as large as its monitor
+    // covers it too: with a frame its last lines would lie below the edge, or behind a panel.
     if (!placement.windowed || place == own) SDL_SetWindowFullscreen(handle, SDL_WINDOW_FULLSCREEN_DESKTOP);
 }
 
@@ -106,7 +107,7 @@ Rect FindWindowPlace(const WindowPlacement& placement, std::span<const Rect> mon
         if (!forThreeScreens || other.top >= own.bottom || other.bottom <= own.top) continue;
         room.left = std::min(room.left, other.left), room.right = std::max(room.right, other.right);
     }
-    // A window that is larger would lose its edges, and with them what stands there.
+    // A window larger than the room would lose its edges, and with them what stands there.
     const double scale = std::min({1.0, double(room.Width()) / width, double(room.Height()) / height});
     Rect place{0, 0, int32_t(std::lround(width * scale)), int32_t(std::lround(height * scale))};
     const int32_t centred = own.left + (own.Width() - place.right) / 2;

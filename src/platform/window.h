@@ -36,7 +36,7 @@ class Window {
     Window& operator=(const Window&) = delete;
 
     void Place(const WindowPlacement& placement);
-    void Show();  // also from the task bar
+    void Show();  // also when it is minimised
     void Hide();
     Rect GetClientRect() const;  // on the screen
     void ConfineCursor(bool on);
@@ -64,7 +64,7 @@ struct WindowMessage {
     Kind kind = none;
     int32_t index = 0, value = 0;
     int32_t x = 0, y = 0;         // pointer in the client area
-    const void* event = nullptr;  // the library's, for the other pieces of this layer
+    const void* event = nullptr;  // the SDL_Event, for the other pieces of this layer
 };
 // Gives every waiting message of the program's windows to the procedure; of several moves of the pointer in a
 // row only the last.
@@ -89,7 +89,7 @@ void SetCursor(const std::shared_ptr<Cursor>& cursor);                    // non
 
 // --- the rest -------------------------------------------------------------------------------------
 bool IsUnattended();  // nobody is there to answer a question (KELVANE_UNATTENDED=1)
-// Any thread. Without a person there it goes to standard error and counts as OK.
+// Any thread. Without a person there the text goes to standard error and counts as answered with OK.
 void ShowMessageBox(std::string_view text, std::string_view caption);
 Rect GetMonitorRect(int32_t monitor);
 void KeepDisplayAwake(bool on);

@@ -36,7 +36,7 @@ AudioDecoder::AudioDecoder(FileImage file) : image(std::move(file)) {
         return count;
     };
 
-    static std::mutex opening;  // the library keeps the outcome in a global
+    static std::mutex opening;  // the library keeps the outcome in a global: one file at a time
     const std::lock_guard lock(opening);
     SF_INFO info{};
     handle = sf_open_virtual(&access, SFM_READ, &info, this);

@@ -14,7 +14,7 @@ class AudioDecoder {
     ~AudioDecoder();
 
     bool IsOpen() const { return handle != nullptr; }
-    // Appends at most so many frames as left and right in turn; returns how many there were.
+    // Appends up to `frames` frames, the left and the right value in turn; returns how many there were.
     size_t ReadStereo(std::vector<int16_t>& out, size_t frames);
 
     int32_t rate = 0;  // Hz

@@ -55,7 +55,7 @@ std::unique_ptr<AudioOutput> AudioOutput::Open(Settings settings) {
         alGenEffects(1, &reverb->effect);
         alGenAuxiliaryEffectSlots(1, &reverb->slot);
         alEffecti(reverb->effect, AL_EFFECT_TYPE, AL_EFFECT_EAXREVERB);
-        alEffectf(reverb->effect, AL_EAXREVERB_REFLECTIONS_GAIN, 1);  // walls are near and hard
+        alEffectf(reverb->effect, AL_EAXREVERB_REFLECTIONS_GAIN, 1);  // loud, as walls are near and hard
     }
 
     output->serve = std::move(settings.serve);
@@ -73,7 +73,7 @@ double AudioOutput::GetLatency() const {
     return double(nanoseconds) * 1e-9;
 }
 
-// The library does not tell, but the kernel knows its mixing thread by name.
+// The library does not tell how long it has mixed, but the kernel does: it knows the mixing thread by name.
 double AudioOutput::GetMixingTime() const {
     double seconds = 0;
     std::error_code ignored;

@@ -26,7 +26,7 @@ void AudioOutput::SetReverb(const Room& room) {
     ApplyReverb();
 }
 
-// The reverb comes from where the wet speakers are.
+// The reverb is heard from the side whose speakers have the higher `wet` levels.
 void AudioOutput::SetSpeakerLevels(std::span<const Speaker> speakers) {
     float wet = 0;
     for (const Speaker& speaker : speakers) wet += speaker.wet;

@@ -12,7 +12,7 @@ namespace platform {
 namespace {
 
 constexpr float blockLength = 0.05f;  // s
-constexpr int fewestBlocks = 4;       // that ride out a late turn of the serving thread
+constexpr int fewestBlocks = 4;       // enough for when the serving thread comes late
 
 ALint Ask(ALuint source, ALenum what) {
     ALint value = 0;
@@ -62,7 +62,8 @@ bool AudioStream::QueueBlock(uint32_t buffer) {
 
 bool AudioStream::Feed(float ahead) {
     if (paused) return true;
-    // Asked first: one that runs dry after this has blocks left that it has played already.
+    // Whether the stream plays is asked before its finished blocks are taken off. Asked afterwards, a stream
+    // that ran dry in between would be started again with blocks that have been heard.
     const bool playing = Ask(source, AL_SOURCE_STATE) == AL_PLAYING;
     for (ALint heard = Ask(source, AL_BUFFERS_PROCESSED); heard > 0; --heard) {
         ALuint buffer = 0;

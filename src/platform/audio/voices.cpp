@@ -13,7 +13,8 @@ namespace platform {
 namespace {
 
 // Sources lie in front, or surround speakers would play them behind the listener too. Two speakers still get
-// exactly their levels: for them the library widens the front by half, and makes its middle louder.
+// exactly their levels: the angle and the gain make up for the library, which widens the front by half for
+// them and makes its middle louder.
 void Place(ALuint source, float left, float right) {
     constexpr float widening = 1.5f, middle = 0.19132f;
     const float level = left + right;
@@ -81,7 +82,8 @@ void AudioVoice::SetMix(const Mix& mix) {
     if (mix.wet != wet) SendToReverb(mix.wet);
 }
 
-// The mixer glides to the new level; the sample then runs out unheard.
+// Silences the voice. The mixer glides to the level of 0, so there is no click, and the sample runs out
+// unheard.
 void AudioVoice::End() {
     if (std::exchange(state, State::idle) == State::idle) return;
     for (const ALuint source : current.InUse()) {

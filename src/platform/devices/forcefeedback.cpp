@@ -30,7 +30,8 @@ Uint16 Milliseconds(uint32_t microseconds) {
 // --- wheels and sticks ----------------------------------------------------------------------------
 
 SDL_HapticEffect Translate(const Description& description) {
-    constexpr Uint16 types[] = {SDL_HAPTIC_CONSTANT, SDL_HAPTIC_SINE,       SDL_HAPTIC_SINE,  // no square
+    // In the order of `Kind`. The library has no square wave: a sine stands in for it.
+    constexpr Uint16 types[] = {SDL_HAPTIC_CONSTANT, SDL_HAPTIC_SINE,       SDL_HAPTIC_SINE,
                                 SDL_HAPTIC_TRIANGLE, SDL_HAPTIC_SAWTOOTHUP, SDL_HAPTIC_SAWTOOTHDOWN,
                                 SDL_HAPTIC_SPRING,   SDL_HAPTIC_DAMPER,     SDL_HAPTIC_FRICTION};
     SDL_HapticEffect effect;
@@ -163,7 +164,7 @@ bool RumbleMotors::Run() const {
         if (effect->endTime <= now) continue;
         duration = std::min(duration, effect->endTime - now);
         const Description& description = effect->description;
-        // A force that is held turns nothing here; it would only hum through every bend.
+        // A force without an end is meant to turn a wheel. A pad could only hum, through every bend.
         if (description.kind == Description::constant && description.duration == Description::forEver)
             continue;
         for (int i = 0; i < description.axisCount; ++i)
@@ -193,7 +194,7 @@ class RumbleDevice : public ForceDevice {
 std::unique_ptr<ForceDevice> GameController::OpenForceDevice() {
     const Joystick handle = std::static_pointer_cast<SDL_Joystick>(joystick);
     if (SDL_Haptic* opened = SDL_HapticOpenFromJoystick(handle.get())) {
-        // The deleter keeps the controller open for as long as its motors are.
+        // The deleter holds the controller's handle, so that the controller stays open as long as its motors.
         const std::shared_ptr<SDL_Haptic> haptic(opened, [handle](SDL_Haptic* h) { SDL_HapticClose(h); });
         const bool wheel = SDL_JoystickGetType(handle.get()) == SDL_JOYSTICK_TYPE_WHEEL;
         if (SDL_HapticQuery(opened) & SDL_HAPTIC_CONSTANT)

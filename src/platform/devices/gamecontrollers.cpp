@@ -15,7 +15,7 @@ namespace {
 
 constexpr Uint32 subsystems = SDL_INIT_GAMECONTROLLER | SDL_INIT_HAPTIC;
 
-// The list of controllers changes in whichever thread polls them.
+// Locks the list of controllers, which changes in whichever thread polls them.
 struct HeldJoysticks {
     HeldJoysticks() { SDL_LockJoysticks(); }
     ~HeldJoysticks() { SDL_UnlockJoysticks(); }
@@ -45,8 +45,8 @@ ControllerInfo Describe(int index) {
     ControllerInfo info{SDL_JoystickGetDeviceInstanceID(index), name ? name : "",
                         SDL_JoystickGetDeviceVendor(index), SDL_JoystickGetDeviceProduct(index),
                         GetKind(index)};
-    BringToProgramLetters(info.name);                              // it is compared with what a file had
-    if (SDL_Joystick* const joystick = SDL_JoystickOpen(index)) {  // only an open one tells
+    BringToProgramLetters(info.name);                              // it is compared with names from files
+    if (SDL_Joystick* const joystick = SDL_JoystickOpen(index)) {  // only an open device tells its axes
         info.axes =
             info.kind == ControllerInfo::pad ? int(std::size(padAxes)) : SDL_JoystickNumAxes(joystick);
         info.buttons = SDL_JoystickNumButtons(joystick);
@@ -60,7 +60,7 @@ bool IsHandBrake(const ControllerInfo& info) { return info.axes == 1 && info.but
 
 constexpr float axisRange = SDL_JOYSTICK_AXIS_MAX - SDL_JOYSTICK_AXIS_MIN;
 
-// Makes and drivers number a pad's axes and buttons in different ways, and the library knows them.
+// Reads a pad through the library, which knows how its make and driver number the axes and buttons.
 ControllerState ReadPad(SDL_GameController* pad) {
     ControllerState state;
     for (size_t i = 0; i < std::size(padAxes); ++i) {
@@ -119,9 +119,10 @@ void GrabKeyboard(Window& window, bool on) {
     SDL_SetWindowKeyboardGrab(static_cast<SDL_Window*>(window.GetLibraryWindow()), SDL_bool(on));
 }
 
-// The library lists them as they were plugged in. But assignments go by a controller's number, and the same
-// controllers must have the same ones again. Hand brakes stand behind wheels and pedals, then come pads, and
-// boxes of buttons last: one that is new does not move what drives the car.
+// The library lists controllers in the order in which they were plugged in. But assignments go by a
+// controller's number, so the same controllers must get the same numbers every time. They are sorted: wheels
+// and pedals, hand brakes, pads, and boxes of buttons last. A new one then does not change the numbers of
+// those that drive the car.
 std::vector<ControllerInfo> ListGameControllers() {
     std::vector<ControllerInfo> list;
     {

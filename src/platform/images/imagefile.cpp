@@ -216,10 +216,11 @@ ImageFileKind KindOf(std::span<const uint8_t> file) {
     if (start.starts_with("\xFF\xD8")) return ImageFileKind::jpg;
     if (start.starts_with("\x89PNG")) return ImageFileKind::png;
     if (start.starts_with("#?")) return ImageFileKind::hdr;
-    return ImageFileKind::tga;  // which has no mark
+    return ImageFileKind::tga;  // the one kind without a mark
 }
 
-// The library's look at the header misses a colour that is transparent.
+// Whether a PNG file names a colour that stands for transparent pixels. The library does not count that as an
+// alpha channel when it reads the header alone.
 bool HasTransparentColor(std::span<const uint8_t> png) {
     const std::string_view chunks(reinterpret_cast<const char*>(png.data()), png.size());
     return chunks.substr(0, chunks.find("IDAT")).find("tRNS") != std::string_view::npos;
@@ -255,7 +256,7 @@ std::vector<uint8_t> ExpandBitmapRuns(std::span<const uint8_t> file) {
             x = 0, ++y;
         } else if (value == move) {
             x += next(), y += next();
-        } else {  // so many single pixels, filled up to an even number
+        } else {  // `value` single pixels, and a filling byte after an odd number
             for (int i = 0; i < value; ++i) put(next());
             at += value % 2;
         }
@@ -315,7 +316,7 @@ std::optional<ImageFileInfo> ReadImageFileInfo(std::span<const uint8_t> file) {
     if (file.size() > size_t(INT32_MAX) || HasOverlongCodeTable(file) ||
         !stbi_info_from_memory(file.data(), int(file.size()), &info.width, &info.height, &channels))
         return std::nullopt;
-    // Negative in a bitmap whose rows run downwards.
+    // The height is negative in a bitmap whose rows run downwards.
     info.height = std::abs(std::max(info.height, -INT32_MAX));
     if (info.width > maxSize || info.height > maxSize || info.width < 1 || info.height < 1)
         return std::nullopt;
@@ -347,7 +348,7 @@ ImageRef ReadImageFile(std::span<const uint8_t> file, int level, int face) {
         // pixels to end. Bytes that end the row keep it from that.
         const size_t rowEnd = size_t(info->width) * 4 / 32 + 64;
         if (size_t(info->width) * size_t(info->height) / 16 > file.size())
-            return nullptr;  // runs are not that long
+            return nullptr;  // the file is too short for its size in pixels, even with runs
         std::vector<uint8_t> padded(file.begin(), file.end());
         padded.resize(file.size() + rowEnd, 0xFF);
         pixels = stbi_loadf_from_memory(padded.data(), int(padded.size()), &width, &height, &channels, 4);
@@ -398,7 +399,7 @@ std::vector<uint8_t> WriteImageFile(const Surface& source, ImageFileKind kind, c
             }
         return file;
     }
-    // Red first, and alpha only where the source has it and the file can hold it.
+    // The pixels are written red first, and with alpha only where the source has it and the file can hold it.
     const bool alpha =
         GetFormatInfo(original).alpha && (kind == ImageFileKind::png || kind == ImageFileKind::tga);
     const int channels = alpha ? 4 : 3;

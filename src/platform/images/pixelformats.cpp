@@ -109,7 +109,7 @@ float Part(uint32_t value, int shift, int bits) {
 }
 uint32_t Pack(float value, int shift, int bits) {
     const float top = float((1u << bits) - 1);
-    return uint32_t(std::min(std::max(0.0f, value), 1.0f) * top + 0.5f) << shift;  // 0 for what is no number
+    return uint32_t(std::min(std::max(0.0f, value), 1.0f) * top + 0.5f) << shift;  // `max` turns a NaN into 0
 }
 template <class T>
 void Store(uint8_t* to, T value, int index = 0) {

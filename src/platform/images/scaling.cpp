@@ -97,10 +97,10 @@ void HalvePlainRows(SurfaceFormat toFormat, uint8_t* out, int outPitch, SurfaceF
     const int sourceWidth = 2 * width, sourceHeight = 2 * height;
     const size_t channels = size_t(width) * 4;
     std::vector<uint8_t> row(size_t(sourceWidth + 2) * 4), made(channels);
-    std::vector<uint16_t> narrow[4];  // the last four rows, half as wide
+    std::vector<uint16_t> narrow[4];  // the four rows added most recently, half as wide
     for (auto& one : narrow) one.resize(channels);
     const auto addRow = [&](int y) {
-        uint8_t* const pixels = row.data() + 4;  // the first and the last one stand for their neighbours too
+        uint8_t* const pixels = row.data() + 4;  // room for a copy of the first pixel before it
         CopyPlainRow(SurfaceFormat::a8r8g8b8, pixels, fromFormat, in + ptrdiff_t(y) * inPitch, sourceWidth,
                      colorKey);
         std::memcpy(row.data(), pixels, 4);

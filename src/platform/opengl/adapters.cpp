@@ -30,7 +30,7 @@ AdapterInfo GraphicsDevice::GetAdapter(int adapter) const {
     if (adapter < 0 || adapter >= GetAdapterCount()) return info;
     info.description = self->renderer;
     info.driverVersion = self->driverVersion;
-    // The same for the same hardware: settings are kept for it.
+    // The identifier is always the same for the same hardware, because settings are kept for it.
     uint64_t hash = 14695981039346656037u;
     for (const char c : self->vendor + "\n" + self->renderer) hash = (hash ^ uint8_t(c)) * 1099511628211u;
     std::memcpy(info.identifier.data(), &hash, sizeof hash);
@@ -74,7 +74,7 @@ bool GraphicsDevice::SupportsFormat(SurfaceFormat format, FormatUse use) const {
         case FormatUse::depthSurface:
             return info.depth && !fetched && format != SurfaceFormat::df24;
         case FormatUse::depthTexture:
-            return fetched;  // the only depth that shaders can read here
+            return fetched;  // df16 is the only depth format that shaders can read here
         case FormatUse::texture:
             return !info.depth && GetDriverFormat(format).internal &&
                    (!info.block || epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc"));
@@ -105,7 +105,7 @@ bool GraphicsDevice::SupportsFormat(SurfaceFormat format, FormatUse use) const {
 
 bool GraphicsDevice::SupportsSamples(SurfaceFormat format, int samples) const {
     if (!self || samples < 1 || samples > self->maxSamples) return false;
-    // Drivers have powers of two.
+    // Drivers offer only powers of two as the number of samples.
     return (samples & (samples - 1)) == 0 &&
            (SupportsFormat(format, FormatUse::target) || SupportsFormat(format, FormatUse::depthSurface));
 }

@@ -104,7 +104,7 @@ bool GraphicsDevice::Open() {
     can.maxVertexIndex = 0xFFFFF;  // of buffers; a draw's own indices have 16 bits
     can.maxStreams = maxStreams;
     can.maxTargets = std::min(maxTargets, GetInteger(GL_MAX_DRAW_BUFFERS));
-    // Mesa's software renderer hangs in this filter where a texture is seen from its edge.
+    // Mesa's software renderer hangs in anisotropic filters where a texture is seen from its edge.
     const bool software = opened->renderer.find("llvmpipe") != std::string::npos;
     if (!software && (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") ||
                       epoxy_has_gl_extension("GL_ARB_texture_filter_anisotropic"))) {

@@ -20,7 +20,7 @@ PresentResult GraphicsDevice::Present() {
     d.Blit({d.front}, whole, {d.backBuffer}, whole, Filter::none);
     if (!d.parameters.window) return PresentResult::shown;
 
-    // The window's rows run upwards.
+    // The window's rows run upwards, so the picture is turned over.
     SDL_Window* window = static_cast<SDL_Window*>(d.parameters.window);
     int shownWidth = width, shownHeight = height;
     SDL_GL_GetDrawableSize(window, &shownWidth, &shownHeight);
@@ -39,7 +39,7 @@ ImageRef GraphicsDevice::GetFrontBuffer() const {
     if (!self || !self->CanDraw()) return nullptr;
     ImageDescription description = self->front->GetDescription();
     const ImageRef raw = CreateSystemImage(description);
-    description.format = SurfaceFormat::x8r8g8b8;  // what is shown covers the screen
+    description.format = SurfaceFormat::x8r8g8b8;  // the screen shows no transparency
     const ImageRef opaque = CreateSystemImage(description);
     description.format = SurfaceFormat::a8r8g8b8;
     const ImageRef copy = CreateSystemImage(description);

@@ -18,17 +18,17 @@ class DeviceImage final : public Image {
 
     bool InVideo() const { return description.memory == ImageMemory::video; }
     int Pitch(int level) const;       // bytes of a row of pixels or blocks
-    int SlicePitch(int level) const;  // bytes of one depth
+    int SlicePitch(int level) const;  // bytes of one depth slice
     size_t LevelBytes(int level) const;
     uint8_t* Pixels(int level, int face) { return pixels.data() + offsets[size_t(face * levels + level)]; }
     bool Contains(const Surface& surface) const;
 
     int levels = 1, faces = 1;
-    std::vector<uint8_t> pixels;  // of video images only once they were locked
+    std::vector<uint8_t> pixels;  // empty for a video image that was never locked
     std::vector<size_t> offsets;
     bool changed = true;  // managed: the driver's copy is old
 
-    GraphicsDevice::Implementation* device = nullptr;  // whose driver has a copy
+    GraphicsDevice::Implementation* device = nullptr;  // the device that has a copy
     uint32_t texture = 0, target = 0;
 };
 
@@ -42,7 +42,7 @@ class Buffer {
     BufferUse use = BufferUse::plain;
     int bytes = 0;
     uint32_t name = 0;
-    std::vector<uint8_t> copy;  // managed
+    std::vector<uint8_t> copy;  // the content of a managed buffer
     int lockOffset = 0, lockBytes = 0;
     bool locked = false, written = false;
 };
@@ -67,7 +67,7 @@ class VertexLayout {
 
 class DeviceQueryObject;
 
-// A block of shader constants: what was set, and which registers the driver has not seen.
+// A block of shader constants: what was set, and which registers the driver does not have yet.
 struct ConstantBlock {
     uint32_t buffer = 0;
     int registers = 0, changedFrom = 0, changedTo = 0;
@@ -167,9 +167,9 @@ struct GraphicsDevice::Implementation {
     std::array<Stream, maxStreams> streams;
     bool streamsChanged = true;
     ShaderCodeRef vertexCode, pixelCode;
-    ShaderCodeRef fixedPixelCode;  // of the stages as they stand
+    ShaderCodeRef fixedPixelCode;  // for the present stage states
     std::map<std::vector<int>, ShaderCodeRef> fixedPixelCodes;
-    std::vector<FixedStage> fixedStages;  // kept for their memory
+    std::vector<FixedStage> fixedStages;  // used again, to save allocations
     std::vector<int> fixedKey;
     struct Program {
         std::weak_ptr<const ShaderCode> vertex, pixel;  // a program lives no longer than its shaders
@@ -180,10 +180,10 @@ struct GraphicsDevice::Implementation {
     struct {
         uint32_t name = 0;
         ShaderCodeRef vertex, pixel;
-    } program;  // in use
+    } program;  // the one in use
     bool programChanged = true;
     std::array<ConstantBlock, 6> constants;  // by `ConstantBinding`
-    // 0 when the two don't go together.
+    // 0 when the two shaders cannot be linked.
     uint32_t GetProgram(const ShaderCodeRef& vertex, const ShaderCodeRef& pixel, std::string* log = nullptr);
     void DeleteOrphanedPrograms();
     static const ShaderCodeRef& GetFixedVertex(bool inPixels);

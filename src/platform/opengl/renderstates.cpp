@@ -40,7 +40,7 @@ void GraphicsDevice::Implementation::ApplyDepthBias() {
     Enable(GL_POLYGON_OFFSET_FILL, on);
     Enable(GL_POLYGON_OFFSET_LINE, on);
     if (!on) return;
-    // The driver counts in the smallest steps of the depth format.
+    // The driver takes the bias as a number of the smallest steps of the depth format.
     const bool coarse = depthStencil && depthStencil.image->GetDescription().format == SurfaceFormat::d16;
     glPolygonOffset(slope, bias * (coarse ? 65536.0f : 16777216.0f));
 }

@@ -56,7 +56,7 @@ void GraphicsDevice::Implementation::BindTargets() {
     drawFrame = GetFrame(targets, depthStencil);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, drawFrame);
     targetsChanged = false;
-    ApplyDepthBias();  // in steps of the depth's own format
+    ApplyDepthBias();  // it depends on the depth's format
 }
 
 bool GraphicsDevice::SetRenderTarget(int index, const Surface& surface) {
@@ -65,7 +65,7 @@ bool GraphicsDevice::SetRenderTarget(int index, const Surface& surface) {
     if (wanted && !Get(wanted.image).Contains(wanted)) return false;
     self->targets[size_t(index)] = wanted;
     self->targetsChanged = true;
-    if (index == 0 && wanted) {  // a new target begins with all of it
+    if (index == 0 && wanted) {  // the whole of a new target can be drawn into
         const Rect whole{0, 0, wanted.image->GetWidth(wanted.level), wanted.image->GetHeight(wanted.level)};
         SetViewport(whole);
         SetScissorRect(whole);

@@ -138,7 +138,8 @@ void ConstantBlock::Set(int first, const void* source, int count) {
     changedTo = std::max(changedTo, first + count);
 }
 
-// Registers behind those that the shader uses wait for one that does.
+// Sends the changed registers up to the last one that the shader uses. Later ones wait for a shader that uses
+// them.
 void ConstantBlock::Send(int used) {
     const int to = std::min(changedTo, used);
     if (changedFrom >= to) return;

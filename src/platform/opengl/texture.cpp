@@ -8,7 +8,7 @@ namespace platform {
 const DriverFormat& GetDriverFormat(SurfaceFormat format) {
     static const auto table = [] {
         std::array<DriverFormat, size_t(SurfaceFormat::count)> t{};
-        // Where each channel that a shader reads comes from.
+        // `channels` names where each of the four values that a shader reads comes from.
         const auto set = [&](SurfaceFormat f, GLenum internal, GLenum layout, GLenum type,
                              const char* channels) {
             DriverFormat& entry = t[size_t(f)];

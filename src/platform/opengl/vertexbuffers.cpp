@@ -69,7 +69,8 @@ VertexLayout::~VertexLayout() {
     if (name) glDeleteVertexArrays(1, &name);
 }
 
-// A vertex array would keep the buffer's memory, and take the next buffer of that name for the same.
+// Takes a buffer that is deleted out of the vertex array. That would otherwise keep the buffer's memory, and
+// take a new buffer with the same number for the old one.
 void VertexLayout::LetGo(uint32_t buffer) {
     if (indices == buffer) glVertexArrayElementBuffer(name, indices = 0);
     for (GLuint i = 0; i < maxStreams; ++i) {

@@ -96,7 +96,7 @@ class AssemblerTranslator {
     }
 
   private:
-    // An operation, and operands between commas. Blanks mean nothing in the operands.
+    // Translates a line: an operation, and operands between commas. Blanks mean nothing in the operands.
     std::string TranslateLine(std::string_view line) {
         constexpr std::string_view blanks = " \t\r+";  // a plus pairs an instruction with the one before it
         line.remove_prefix(std::min(line.find_first_not_of(blanks), line.size()));
@@ -169,7 +169,7 @@ class AssemblerTranslator {
         return name;
     }
 
-    // "-c[a0.x+3].xyz", "1-r0_bx2", "v0"
+    // Translates a source operand, such as "-c[a0.x+3].xyz", "1-r0_bx2" or "v0".
     std::string Source(std::string_view text) {
         std::string sign;
         if (text.starts_with("1-")) sign = "1-", text.remove_prefix(2);
@@ -231,7 +231,7 @@ class AssemblerTranslator {
     }
 
     static int GetNumber(const std::string& name) {
-        uint16_t number = 0;  // also for one that no register has
+        uint16_t number = 0;  // 0 as well when the name has no valid number
         if (!name.empty()) std::from_chars(name.data() + 1, name.data() + name.size(), number);
         return number;
     }
@@ -291,7 +291,7 @@ class AssemblerTranslator {
         if (operation == "texreg2rgb") return Sample(stage, source);
         if (operation == "texdp3") return row(0);
         if (operation == "texdp3tex") return Sample(stage, "float4(" + row(0) + ", 0, 0, 0)");
-        if (operation == "texm3x2pad" || operation == "texm3x3pad") return own;  // the last row reads them
+        if (operation == "texm3x2pad" || operation == "texm3x3pad") return own;  // the last row reads this
         if (operation == "texm3x2tex") return Sample(stage, "float4(" + row(1) + ", " + row(0) + ", 0, 0)");
         const std::string turned = "float4(" + row(2) + ", " + row(1) + ", " + row(0) + ", 1)";
         if (operation == "texm3x3") return turned;
@@ -334,7 +334,7 @@ class AssemblerTranslator {
     int model = 1;
     std::string declarations, body;
     std::set<std::string> defined, constants, written;
-    std::map<std::string, std::string> samplers, inputs;  // type, and semantic, by register
+    std::map<std::string, std::string> samplers, inputs;  // by register: samplers' types, inputs' semantics
 };
 
 }  // namespace

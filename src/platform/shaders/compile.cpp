@@ -39,13 +39,14 @@ class Includer : public glslang::TShader::Includer {
 
 bool IsVertexProfile(const ShaderSource& source) { return source.profile.starts_with("vs"); }
 
-// Words that the old dialect uses as names and today's compiler as keywords, and the caller's defines.
+// Renames words that are names in the old dialect but keywords for today's compiler, and adds the caller's
+// defines.
 std::string MakePreamble(const ShaderSource& source) {
-    std::string preamble = "#define VPOS VPOS0\n";  // else its two numbers would be taken for four
+    std::string preamble = "#define VPOS VPOS0\n";  // without a number the compiler takes it for four values
     for (const char* word : {"point", "line", "triangle", "lineadj", "triangleadj", "linear", "precise",
                              "layout", "unorm", "snorm", "Buffer"})
         preamble += std::string("#define ") + word + " " + word + "_\n";
-    // A texture of one row is a flat one like any other.
+    // A one-dimensional texture is kept as a flat one of a single row.
     preamble +=
         "#define sampler1D sampler2D\n#define tex1D(map, at) tex2D(map, float2((float)(at), 0.5))\n"
         "#define tex1Dbias tex2Dbias\n#define tex1Dlod tex2Dlod\n#define tex1Dproj tex2Dproj\n";
@@ -120,7 +121,8 @@ std::string AnswerCompiler(std::string_view question) {
     return spirv.empty() ? problems : std::string(bytes, spirv.size() * sizeof(uint32_t));
 }
 
-// The library does not survive every faulty source: a function that lacks its last brace is enough.
+// Compiles in a process apart, because the library does not survive every faulty source: a function that
+// lacks its last brace is enough.
 std::vector<uint32_t> CompileToSpirv(const ShaderSource& source, const std::string& text,
                                      std::string& messages) {
     constexpr std::string_view spirvStart = "\x03\x02\x23\x07";
@@ -141,7 +143,8 @@ std::vector<uint32_t> CompileToSpirv(const ShaderSource& source, const std::stri
     return spirv;
 }
 
-// The preprocessor would read their quotes.
+// Assembler comments begin with a semicolon. The preprocessor would take an apostrophe in them for an open
+// quote.
 std::string RemoveAssemblerComments(std::string_view text) {
     std::string result;
     bool comment = false;

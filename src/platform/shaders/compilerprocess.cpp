@@ -14,7 +14,7 @@ namespace platform {
 
 namespace {
 
-// With `send` or `recv`, until all is through.
+// Calls `send` or `recv` until all bytes are through.
 bool Transfer(auto call, int link, auto* data, size_t size) {
     while (size > 0) {
         const ssize_t count = call(link, data, size, MSG_NOSIGNAL);
@@ -43,14 +43,16 @@ std::optional<std::string> Receive(int link) {
 void LimitMemory() {
     constexpr rlim_t room = 512 << 20;  // bytes beside what the process has already
     std::ifstream sizes("/proc/self/statm");
-    rlim_t data = 0;  // pages, the sixth number
+    rlim_t data = 0;  // pages of data: the sixth number in "statm"
     for (int i = 0; i < 6; ++i) sizes >> data;
     const rlim_t most = data * rlim_t(sysconf(_SC_PAGE_SIZE)) + room;
     const rlimit limit{most, most};
     if (sizes) setrlimit(RLIMIT_DATA, &limit);
 }
 
-// In the new process. Nobody is to be told when it dies, and nothing that the program closes stays open here.
+// The new process: it answers questions until the program closes the link. The program's own handlers must
+// not report its crash. It closes the files that it has inherited, or they would stay open when the program
+// closes them.
 [[noreturn]] void Answer(int link, ApartProcess::Work work) noexcept {
     constexpr unsigned patience = 60;  // s
     constexpr int ownLink = STDERR_FILENO + 1;
@@ -74,7 +76,7 @@ void ApartProcess::Start() {
     if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return;
     process = fork();
     if (process == 0) {
-        close(ends[0]);  // else it would never see the program go
+        close(ends[0]);  // else the process would never see the program end
         Answer(ends[1], work);
     }
     close(ends[1]);
@@ -82,7 +84,7 @@ void ApartProcess::Start() {
 }
 
 void ApartProcess::Stop() {
-    if (link >= 0) close(link);  // which ends it
+    if (link >= 0) close(link);  // the process ends when its link closes
     while (process > 0 && waitpid(process, nullptr, 0) < 0 && errno == EINTR) continue;
     link = -1, process = 0;
 }
@@ -94,7 +96,7 @@ std::optional<std::string> ApartProcess::AskOnce(std::string_view question) cons
 std::optional<std::string> ApartProcess::Ask(std::string_view question) {
     const std::lock_guard guard(lock);
     std::optional<std::string> answer = AskOnce(question);
-    if (!answer) {  // it does not run yet, or has died, maybe of an earlier question
+    if (!answer) {  // the process does not run yet, or has died, maybe of an earlier question
         Stop(), Start();
         answer = AskOnce(question);
     }

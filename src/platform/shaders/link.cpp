@@ -1,4 +1,4 @@
-// A pair of compiled stages to the two program texts that the driver links.
+// Makes the two program texts that the driver links from a pair of compiled stages.
 //
 // Everything between the stages travels as vec4 with zeroes for what is not written: drivers refuse to link
 // outputs and inputs of different sizes, and inputs that nobody writes.
@@ -13,7 +13,7 @@ struct NamedLocation {
     std::string_view semantic;
     int location;
 };
-// At most 16 of each are certain to exist.
+// Locations of what goes from stage to stage, and of vertex data. Drivers need not have more than 16 of each.
 constexpr NamedLocation linkLocations[] = {{"COLOR0", 0},    {"COLOR1", 1},    {"FOG0", 10},
                                            {"NORMAL0", 11},  {"TANGENT0", 12}, {"BINORMAL0", 13},
                                            {"POSITION1", 14}};

@@ -6,7 +6,7 @@ namespace platform {
 namespace {
 
 struct Token {
-    std::string_view blanks, text;  // what stands before it, and the token
+    std::string_view blanks, text;  // the blanks before the token, and the token
 };
 using Tokens = std::span<const Token>;
 
@@ -48,7 +48,7 @@ std::string LineBreaks(Tokens tokens) {
 
 // ": register(c12)" or ": register(vs, c12)" at the place: the kind of register and its number.
 struct Register {
-    char kind = 0;  // none without one
+    char kind = 0;  // 0 when there is no register
     int number = -1;
 };
 Register FindRegister(Tokens tokens) {
@@ -121,7 +121,8 @@ class IdiomRewriter {
         return !text.empty() && text.back() >= '1' && text.back() <= '4' ? text.back() - '0' : 0;
     }
 
-    // Notes for tools, `< string Name = "Sky"; >`. No comparison has a type, a name and "=" on its right.
+    // Drops annotations, which are notes for tools: `< string Name = "Sky"; >`. A "<" that compares is never
+    // followed by a type, a name and "=".
     void DropAnnotations() {
         std::vector<Token> kept;
         for (size_t i = 0; i < tokens.size(); ++i) {
@@ -178,7 +179,7 @@ class IdiomRewriter {
         Blank(first, point + 1);
         Append(first, "float" + std::to_string(count) + list + ")");
     }
-    // Where the operand begins that ends before the place: a name with members, indices and arguments.
+    // Finds the beginning of the operand that ends before `end`: a name with members, indices and arguments.
     size_t FindOperand(size_t end) const {
         const auto closes = [&](size_t i) { return tokens[i].text == ")" || tokens[i].text == "]"; };
         size_t first = end - 1;
@@ -217,7 +218,8 @@ class IdiomRewriter {
         tokens[open].text = "{{", tokens[close].text = "}}";
     }
 
-    // The old compiler kept such numbers in float registers.
+    // Turns "bool" and "int" into "float". The old compiler kept such constants in float registers when they
+    // were members of structures or parameters of functions.
     void MakeFloat(std::string_view& type) {
         for (const std::string_view number : {"bool", "int"})
             if (type == number ||
@@ -246,7 +248,8 @@ class Rewriter {
     }
 
   private:
-    // Calls the function with the name, the place and the tokens of each argument or parameter.
+    // Calls the function for each argument of a call and each parameter of a definition: with the name of
+    // what is called, the number of the argument, and its tokens.
     template <class Function>
     static void ForEachArgument(Tokens tokens, Function function) {
         for (size_t open = 1; open < tokens.size(); ++open) {
@@ -264,7 +267,8 @@ class Rewriter {
         }
     }
 
-    // A plain "sampler" takes its kind from the functions that it is used with, also through others.
+    // Gives each plain "sampler" the kind that the functions need to which it is passed, directly or through
+    // other functions.
     void TypeSamplers(std::vector<Token>& tokens) {
         auto& types = samplerTypes;
         for (size_t i = 2; i < tokens.size(); ++i) {
@@ -300,7 +304,7 @@ class Rewriter {
         size_t start = 0;
         int depth = 0;
         bool assigned = false,
-             called = false;  // "=", and parentheses that are not a register's, before a brace
+             called = false;  // whether it has "=", and "(" other than a register's, outside braces
         for (size_t i = 0; i < tokens.size(); ++i) {
             const std::string_view token = tokens[i].text;
             if (token.starts_with('#') && depth == 0) {
@@ -331,7 +335,7 @@ class Rewriter {
                                [&](const Token& token) { return token.text == word; });
         };
         if (isFunction || (has("{") && !has("="))) return Join(statement);
-        size_t first = 0;  // the type, behind words of storage
+        size_t first = 0;  // index of the type, which follows words such as "static"
         bool isConstant = false;
         while (first < statement.size() && IsStorage(statement[first].text))
             isConstant |= statement[first++].text == "const";
@@ -379,7 +383,8 @@ class Rewriter {
         }
     }
 
-    // Their states are the engine's business, and go.
+    // Gives each sampler of a declaration a register. The states in the declaration are dropped, as the
+    // engine sets them itself.
     std::string PlaceSamplers(std::string_view type, Tokens list) {
         std::string samplers;
         ForEachName(list, [&](std::string_view name, const std::string& array, Register place) {
@@ -397,7 +402,8 @@ class Rewriter {
         });
     }
 
-    // Those in a float register were converted by the old compiler.
+    // Moves integers and booleans into the blocks of their kinds. Those with a float register become floats,
+    // as the old compiler made them.
     std::string MoveNumbers(const std::string& type, std::string_view number, Tokens list) {
         std::string floats;
         ForEachName(list, [&](std::string_view name, const std::string& array, Register place) {

@@ -58,7 +58,8 @@ class Translator {
                spvc_compiler_create_shader_resources(compiler, &resources) == SPVC_SUCCESS;
     }
 
-    // As the old compiler laid them out: every member of a structure begins a register. Gives their number.
+    // Lays out a constant as the old compiler did: every member of a structure begins a register. Gives the
+    // number of registers.
     int LayOut(SpvId id, bool rowMajor) {
         const spvc_type type = spvc_compiler_get_type_handle(compiler, id);
         int registers = 1;
@@ -160,7 +161,8 @@ class Translator {
                 }
                 if (!std::isdigit(static_cast<unsigned char>(semantic.back()))) semantic += '0';
                 for (char& c : semantic) c = char(std::toupper(static_cast<unsigned char>(c)));
-                // An array in a structure comes as single variables, "o.taps[2]", all with the first one's.
+                // An array in a structure comes as single variables, "o.taps[2]", all with the semantic of
+                // the first one.
                 const std::string_view full = variable.name;
                 if (full.ends_with(']')) semantic.back() += char(std::atoi(&full[full.rfind('[') + 1]));
                 const std::string name = Prefix() + (output ? "out_" : "in_") + semantic;
@@ -181,7 +183,7 @@ class Translator {
             if (line == "void main()") line = "void " + Prefix() + "main()";
             code.text += line + "\n";
         }
-        // Those that the shader does not use have no declaration.
+        // Inputs and outputs that the shader does not use have no declaration.
         for (auto* variables : {&code.inputs, &code.outputs})
             std::erase_if(*variables,
                           [](const ShaderCode::Variable& variable) { return variable.type.empty(); });

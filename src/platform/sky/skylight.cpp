@@ -13,7 +13,7 @@ namespace {
 constexpr float pi = std::numbers::pi_v<float>, degree = pi / 180;
 constexpr float screenGamma = 2.2f;
 constexpr float noonZenith = 6.9f;      // kcd/m², of a clear summer day
-constexpr float noonExposure = 0.039f;  // light for each kcd/m² on such a day
+constexpr float noonExposure = 0.039f;  // light for each kcd/m² on a clear summer day
 
 Vec3 Times(const Vec3& a, const Vec3& b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
 Vec3 Mix(const Vec3& from, const Vec3& to, float part) { return from + (to - from) * part; }
@@ -35,7 +35,7 @@ Vec3 GetDirection(float heading, float elevation) {
     return {level * std::sin(heading), std::sin(elevation), level * std::cos(heading)};
 }
 float GetTurbidity(const Atmosphere::Conditions& air) { return float(std::clamp(air.turbidity, 1.8, 20.0)); }
-// What gets through a layer of haze from above.
+// The share of light that gets through a layer of haze from above.
 float GetClearness(const Atmosphere::Haze& haze) {
     return float(std::exp(-std::max(haze.density * haze.depth, 0.0)));
 }
@@ -46,7 +46,8 @@ Vec3 FromChromaticity(float luminance, float x, float y) {
             Dot(xyz, {0.0557f, -0.2040f, 1.0570f})};
 }
 
-// For luminance, x and y: each term's slope with the turbidity, and its value without any.
+// The five terms of the distributions of luminance, x and y: each is a slope times the turbidity, plus a
+// constant.
 constexpr float distributionTerms[3][5][2] = {
     {{0.1787f, -1.4630f}, {-0.3554f, 0.4275f}, {-0.0227f, 5.3251f}, {0.1206f, -2.5771f}, {-0.0670f, 0.3703f}},
     {{-0.0193f, -0.2592f},
@@ -59,7 +60,8 @@ constexpr float distributionTerms[3][5][2] = {
      {-0.0079f, 0.2102f},
      {-0.0441f, -1.6537f},
      {-0.0109f, 0.0529f}}};
-// For the zenith's x and y: by falling powers of the turbidity, and of the sun's angle from the zenith.
+// Factors for the zenith's x and y: by falling powers of the turbidity, and of the sun's angle from the
+// zenith.
 constexpr float zenithTerms[2][3][4] = {{{0.00166f, -0.00375f, 0.00209f, 0},
                                          {-0.02903f, 0.06377f, -0.03202f, 0.00394f},
                                          {0.11693f, -0.21196f, 0.06052f, 0.25886f}},
@@ -144,13 +146,14 @@ void Atmosphere::ComputeNight() {
                   (1 + Luminance(light.cityGlow) / Luminance(darkSky));
 }
 
-// Of light from that elevation, against that from a high sun: molecules take the blue, and dust some of all.
+// How much of the light from this height in the sky arrives, against light from a high sun. Molecules take
+// mostly the blue, dust takes some of every colour.
 Vec3 Atmosphere::GetTransmission(double height) const {
     constexpr Vec3 molecules{0.050f, 0.115f, 0.215f}, dust{1.90f, 2.18f, 2.71f};
     constexpr double thinningHeight = 8400;  // m
     constexpr float adaptation = 0.8f, highSun = 0.3f;
     const float elevation = std::max(float(height), 0.0f);
-    const float airMass =  // after Kasten
+    const float airMass =  // by Kasten's formula
         float(std::max(GetNumber("air-mass-multiplier"), 0.0)) /
         (std::sin(elevation) + 0.15f * std::pow(3.885f + elevation / degree, -1.253f));
     const auto air = float(std::exp(-std::max(conditions.location.altitude, 0.0) / thinningHeight));
@@ -231,7 +234,7 @@ Vec3 Atmosphere::GetSunOrMoonColor() const {
     return LightToColor(toneMapping ? direct / brightest : direct);
 }
 
-// Haze spreads a part of what it takes from the sun.
+// The light from all sides. Haze adds a part of what it takes from the sun.
 Vec3 Atmosphere::GetAmbientColor() const {
     constexpr float spread = 0.11f;
     const float clear = GetClearness(haze);
@@ -241,7 +244,7 @@ Vec3 Atmosphere::GetAmbientColor() const {
 
 Vec3 Atmosphere::GetHorizonColor(double fieldOfView) const {
     constexpr int samples = 9;
-    constexpr float overcast = 0.55f;  // of the horizon's light, what is left under thick haze
+    constexpr float overcast = 0.55f;  // share of the horizon's light that is left under thick haze
     const float width = float(std::clamp(fieldOfView, 0.0, 360.0)) * degree;
     Vec3 sum;
     for (int i = 0; i < samples && std::isfinite(heading + width); ++i) {
@@ -262,7 +265,7 @@ void Atmosphere::SetFog(const Fog& newFog) {
 
 std::optional<Atmosphere::Fog> Atmosphere::GetOwnFog() const {
     constexpr double fogVisibility = 1000;  // m
-    constexpr double lostContrast = 3.912;  // the logarithm of 50: at the visibility 2 % are left
+    constexpr double lostContrast = 3.912;  // the logarithm of 50: at `visibility`, 2 % are left
     if (!(conditions.visibility < fogVisibility)) return std::nullopt;
     const Vec3 grey = Saturate(GetHorizonColor(360), 0.2f);
     return Fog{grey, lostContrast / std::max(conditions.visibility, 10.0)};

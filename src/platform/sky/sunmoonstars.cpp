@@ -13,7 +13,7 @@ namespace {
 
 constexpr int64_t secondsOfDay = 86400;
 
-// Since 1970. A day beyond the end of its month counts into the next.
+// Days since 1970. A day beyond the end of its month counts into the next.
 int64_t CountDays(const LocalTime& time) {
     using namespace std::chrono;
     const sys_days first = year(std::clamp(time.year, 1, 9999)) / std::clamp(time.month, 1, 12) / 1;

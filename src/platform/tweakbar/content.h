@@ -40,9 +40,9 @@ struct BarContent {
     std::vector<BarEntry> entries;  // a group stands where it was first named
     bool placementChanged = true;   // by the program, since it was last drawn
     bool raise = false;
-    std::optional<uint32_t> refilled;  // since it was last drawn: when, ms
-    std::string page;                  // its label, where it was filled for another page than before
-    uint32_t pageTime = 0;             // ms, when that was
+    std::optional<uint32_t> refilled;  // ms, when it was filled anew; none once it is drawn
+    std::string page;                  // the label that the bar had when it was last filled
+    uint32_t pageTime = 0;             // ms, when it was filled under another label than before
 
     BarEntry* Find(std::string_view entry);
 };

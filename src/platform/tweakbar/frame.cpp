@@ -23,7 +23,7 @@ struct Screen {
     SDL_Window* window = nullptr;
     std::deque<WaitingMessage> messages;  // that no frame has seen yet
     uint32_t lastFrame = 0;               // ms
-    bool laidOut = false;                 // and not yet drawn
+    bool laidOut = false;                 // the bars are laid out, but not drawn yet
     ImageRef font;
     VertexLayoutRef layout;
     BufferRef vertices;
@@ -51,7 +51,7 @@ constexpr std::pair<ImGuiKey, int> scanCodes[] = {
     {ImGuiKey_A, 30},          {ImGuiKey_C, 46},          {ImGuiKey_V, 47},           {ImGuiKey_X, 45},
     {ImGuiKey_Z, 44}};
 
-// The window may show the picture scaled.
+// The pointer's place in the picture, which the window may show larger or smaller.
 ImVec2 GetPointer(const WindowMessage& message) {
     const ImVec2 area = ImGui::GetIO().DisplaySize;
     int width = int(area.x), height = int(area.y);
@@ -80,7 +80,8 @@ void NotePages() {
     }
 }
 
-// A bar puts the buttons of its next page where the last ones were. Who clicks twice has meant those.
+// Whether a click was meant for what a bar showed before. A new page has its buttons where the last one had
+// others, and somebody who clicks twice means the old ones.
 bool IsMeantForLastPage(const WaitingMessage& message) {
     constexpr int32_t settlingTime = 500;  // ms
     return std::ranges::any_of(GetToolBars(), [&](const auto& bar) {
@@ -89,8 +90,8 @@ bool IsMeantForLastPage(const WaitingMessage& message) {
     });
 }
 
-// Up to one press or release a frame, so that none is lost between two slow frames. The repeats of a
-// held key do not count: clicks would have to wait behind them.
+// Hands the library at most one press or release a frame, so that none is lost between two slow frames. The
+// repeats of a held key do not count: clicks would have to wait behind them.
 void TakeMessages() {
     ImGuiIO& io = ImGui::GetIO();
     for (bool pressed = false; !pressed && !screen.messages.empty(); screen.messages.pop_front()) {
@@ -110,7 +111,8 @@ void TakeMessages() {
     io.KeyShift = io.KeysDown[42] || io.KeysDown[54];
 }
 
-// A click may open a field for typing, and the first keys come before the frames that show it.
+// Whether keys go to a bar. A click may have opened a field for typing: the first keys then come before the
+// frame that shows it.
 bool TakesTyping() {
     const auto isClick = [](const WindowMessage& message) {
         return message.kind == WindowMessage::mouseButton && message.value && IsOverBar(GetPointer(message));

@@ -40,7 +40,7 @@ std::optional<std::string> TakeWord(std::string_view& text, std::string_view sto
     const bool quoted = !text.empty() && (text[0] == '\'' || text[0] == '"' || text[0] == '`');
     size_t end = std::min({text.find_first_of(blanks), text.find_first_of(stops), text.size()});
     if (quoted) {
-        // A quote within a word is an apostrophe.
+        // A quote before a letter or digit does not end the word: it is an apostrophe.
         end = text.find(text[0], 1);
         while (end != text.npos && end + 1 < text.size() && std::isalnum(uint8_t(text[end + 1])))
             end = text.find(text[0], end + 1);
@@ -169,7 +169,7 @@ BarEntry MakeEntry(BarEntry::Kind kind, std::string_view name) {
     return entry;
 }
 
-// The entry becomes the last of the group, which is made where the entry stood when it is new.
+// Moves the entry to the end of the group. A new group is made where the entry stood.
 bool MoveIntoGroup(BarContent& bar, const std::string& name, const std::string& group) {
     const BarEntry* existing = bar.Find(group);
     if ((existing && existing->kind != BarEntry::group) || IsWithin(bar, group, name))
@@ -378,7 +378,7 @@ std::vector<std::string> ToolBar::ListEntries() const {
 bool ToolBar::Press(std::string_view name) {
     const BarEntry* entry = content->Find(name);
     if (!entry || !entry->press || entry->IsReadOnly()) return Fail("No button", name);
-    const std::function<void()> press = entry->press;  // a copy: it may delete its entry
+    const std::function<void()> press = entry->press;  // a copy: the function may delete its entry
     press();
     return true;
 }

@@ -102,7 +102,8 @@ struct Arrow {
     ImVec4 color;
 };
 
-// Gives the turn that a drag has made. x is to the right, or with axisx=-x to the left; y is up.
+// Draws the ball with its arrows, and gives the turn that a drag has made. x is to the right, or with
+// axisx=-x to the left; y is up.
 std::optional<BarRotation> DrawBall(std::initializer_list<Arrow> arrows, const BarParameters& parameters) {
     if (!parameters.Flag("opened") && parameters.Text("showval") != "false") return std::nullopt;
     const float radius = 2.5f * ImGui::GetFontSize(), right = parameters.Text("axisx") == "-x" ? -1 : 1;
@@ -256,7 +257,7 @@ void LayOutToolBar(ToolBar& toolBar, std::vector<BarAction>& actions) {
     if (!parameters.Flag("visible")) return;
     if (std::exchange(bar.placementChanged, false)) {
         const Rect rect = toolBar.GetRect();
-        // What reached below the screen could not be scrolled into view.
+        // A bar that reached below the screen could not be scrolled to its end.
         const float room = ImGui::GetIO().DisplaySize.y - float(rect.top);
         const float height = room > 0 ? std::min(float(rect.Height()), room) : float(rect.Height());
         ImGui::SetNextWindowPos({float(rect.left), float(rect.top)});
