@@ -21,7 +21,7 @@ int FrozenOrder::Find(int slot) const {
     return entry == entries.end() ? -1 : int(entry - entries.begin());
 }
 
-// As they run on the road, whatever lap they are on.
+// The vehicles are taken in the order in which they run on the road, whatever lap they are on.
 void FrozenOrder::Freeze() {
     entries.clear();
     for (const VehicleSlot& slot : field::Slots())
@@ -49,7 +49,8 @@ void FrozenOrder::DropBack(const VehicleSlot& slot) {
         if (GetWholeLaps(gap) <= GetWholeLaps(other.distance - own.distance)) return;
         std::swap(entries[i], entries[i + 1]);
 
-        // It goes half way between its new neighbours, and that is never forwards.
+        // The vehicle that was passed now counts as half way between its new neighbours on the road. Its
+        // distance never grows by that: if need be it counts a lap less.
         const double ahead = entries[i].distance, behind = entries[(i + 2) % entries.size()].distance;
         const double middle = ahead - field::WithinLap(ahead - behind) / 2;
         entries[i + 1].distance -= field::WithinLap(entries[i + 1].distance - middle);

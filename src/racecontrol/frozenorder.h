@@ -17,6 +17,6 @@ struct FrozenOrder {
 
     void Freeze();
     void DropAbsent();                       // vehicles that have left or are in the pit lane
-    void DropBack(const VehicleSlot& slot);  // behind those that have passed it since
-    int Find(int slot) const;                // -1 when it is not there
+    void DropBack(const VehicleSlot& slot);  // puts the vehicle behind those that have passed it since
+    int Find(int slot) const;                // -1 when the slot is not in the order
 };

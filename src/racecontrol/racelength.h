@@ -13,5 +13,5 @@ struct RaceLength {
     int32_t laps = 0, minutes = 0;  // 0: no limit
 };
 
-// By the current settings, for the current track.
+// The length that the current settings give to a race on the current track.
 [[nodiscard]] RaceLength GetChosenRaceLength();

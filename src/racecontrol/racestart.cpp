@@ -41,7 +41,7 @@ void ChooseStartingView() {
     if (field::Player()) cameraManager->RequestStartingView();
 }
 
-// The times come first: where a phase puts the vehicles depends on them.
+// The times are set before the phase, because a new phase places the vehicles by them.
 void EnterFormationLap() {
     steward->times.Begin(Now(), neverTime);
     game->SetSessionPhase(SessionPhase::formationLap);
@@ -60,8 +60,9 @@ void SetRacePhase(int32_t phase) {
     }
 }
 
-// Who is in the first bend when the others come round to the flag is a lap behind them, not ahead. His first
-// lap begins at the finish line: as if he had crossed the first sector line, where it would begin otherwise.
+// A driver who is still in the first bend when the field comes round to the green flag is a lap behind it,
+// not ahead. Crossing the first sector line would begin his first lap. He is noted as past that line already,
+// so that his first lap begins at the finish line.
 void HoldLateStarters() {
     const VehicleSlot* const head = trackOrder.SlotAtIndex(0);
     if (!head) return;
@@ -257,7 +258,7 @@ void RaceStart::Decide() {
     }
 }
 
-// One press skips one phase.
+// One press of the key skips one phase: it is forgotten when the next phase begins.
 bool RaceStart::TakeSkipKey() {
     if (skipKey) hwInput->keyboard.ConsumeKey(ScanCode::space);
     return skipKey;
@@ -318,7 +319,7 @@ bool RaceStart::CanStartFromGrid() {
     int missing = 0, moving = 0;
     bool poleReady = false;
     for (VehicleSlot& slot : field::Slots()) {
-        // Who has retired or waits in the pits will not come.
+        // A driver who has retired or waits in the pits will not come to the grid.
         if (!slot.scoring->IsRunning() || field::IsInPitLane(slot) ||
             slot.scoring->CheckStart(false, false)) {
             poleReady |= slot.scoring->place == 1;
@@ -354,13 +355,15 @@ void Steward::SkipFormationWithRunningStart() {
         slot.scoring->lapTiming = lapNotTimed;
         slot.scoring->cautionLaps = 0;
         slot.aiDriver->Reset();
-        float& followSpeed = slot.aiDriver->caps.followSpeed;  // of one that stood behind others it is 0
+        // A car that stood behind others has the follow speed 0, which would hold it.
+        float& followSpeed = slot.aiDriver->caps.followSpeed;
         followSpeed = std::max(followSpeed, speed);
     }
     safetyCar.ReturnToStart();
     safetyCar.SetDeployed(false);
     if (!game->HasAuthority()) return;
-    // They stand as on the grid again, also who had been sent to the end of the line.
+    // The running order is that of the grid again, also for drivers who had been sent to the end of their
+    // line.
     trackOrder.BuildFromGrid();
     for (VehicleSlot& slot : field::Slots())
         if (!slot.scoring->IsRunning()) trackOrder.Remove(slot);
@@ -369,7 +372,8 @@ void Steward::SkipFormationWithRunningStart() {
 // --- what the player sees -------------------------------------------------------------------------
 void RaceStart::UpdatePresentation() {
     if (game->GetSessionPhase() != SessionPhase::gridWalk || presentationDone) return;
-    // It does not begin in a pause. One that runs goes on placing the view, while its time stands still.
+    // The presentation does not begin in a pause. When it runs already it goes on placing the view, while its
+    // time stands still.
     if (game->IsPaused() && !presentation.IsRunning()) return;
     presentation.Begin();
     presentation.Update();

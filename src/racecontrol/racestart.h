@@ -14,23 +14,23 @@ class RaceStart {
     void Restart();
     void BeginRace();           // chooses the first phase
     void Advance();             // every step
-    void Decide();              // every step, the authority
+    void Decide();              // every step, on the authority alone
     void UpdatePresentation();  // main thread, every frame
     void ForgetSkipKey() { skipKey = false; }
 
   private:
-    bool skipKey = false;           // the player has asked to get on with it
-    float standingStill = 0;        // s that all who are not in their places have stood
-    float gridWait = 0;             // s that the pole sitter has waited
-    int32_t lowestCountdown = 999;  // that was sounded
+    bool skipKey = false;           // the player has asked to skip the phase
+    float standingStill = 0;        // s for which everybody who is not in his grid place has stood still
+    float gridWait = 0;             // s for which the pole sitter has waited in his place
+    int32_t lowestCountdown = 999;  // the fewest lights left for which a sound has been played
 
     CinematicPlayer presentation;                  // main thread
-    std::atomic<bool> presentationRunning{false};  // both threads, these two
+    std::atomic<bool> presentationRunning{false};  // main and simulation thread
     std::atomic<bool> presentationDone{false};
 
     std::string clockText;  // the countdown that stands in the message centre
     int32_t clockSeconds = -1;
-    int32_t remindedAt = -1;  // whole s
+    int32_t remindedAt = -1;  // whole s; when `Remind` last showed a line
 
     void AdvanceWait();
     void AdvancePitsOpen();

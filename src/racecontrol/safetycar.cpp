@@ -11,7 +11,8 @@ namespace {
 bool IsThere() { return dynMan->IsSafetyCarInUse(); }
 VehicleSlot& Car() { return dynMan->GetSafetyCar(); }
 
-// When a caution begins, the safety car may still be on its way in from the one before.
+// Whether the safety car leads the field. As a caution begins it may still be on its way to its stall from
+// the caution before, and leads nobody.
 bool IsAheadOfField() {
     const int32_t yellow = steward->caution.state;
     if (yellow == YellowState::none) return !IsSessionUnderway();
@@ -34,7 +35,8 @@ void SafetyCar::Update() {
     if (steward->caution.state == YellowState::none && game->GetSessionPhase() != SessionPhase::formationLap)
         SendToPits();
 
-    // Pressed off the pit road it misses the entry's line.
+    // The safety car stands in its stall. It may have missed the line at the pit entry, pressed off the pit
+    // road.
     if (driver.GetState() == DriverState::waitingOnPitCrew) return SetDeployed(false);
 
     // The safety car also begins in the pit lane: its turn is over only when it comes back there.
@@ -56,7 +58,8 @@ void SafetyCar::DeployInWindow() {
     if (place <= from * field::LapLength() || place >= to * field::LapLength()) return;
     Deploy(true);
     SetDeployed(true);
-    // The leader has been round once without it.
+    // The leader has run a caution lap before the safety car came out. The safety car is credited with that
+    // lap.
     if (yellow > YellowState::pending) field::PostDecision(SystemEvent::SafetyCarLaps);
 }
 
@@ -71,7 +74,7 @@ void SafetyCar::WaitForLeader() {
     if (lead < closedUp) StopWaitingForLeader();
 }
 
-// While it is still on the track itself, and not about to cross the line.
+// Whether the safety car is still on the track itself, and not about to cross the finish line.
 bool SafetyCar::StaysOut() const {
     constexpr float notice = 2;  // s
     const Waypoint* waypoint = Car().aiDriver->FindCurrentWaypoint();
@@ -139,7 +142,7 @@ void SafetyCar::HoldDrivingLine() {
 
 float SafetyCar::GetTrackDistance() const { return IsThere() ? Car().vehicle->GetTrackDistance() : 0; }
 
-// Its scoring gets the sector here: it crosses no timing lines that would set it.
+// The safety car's scoring gets its sector here, since the timing lines set it for the field alone.
 float SafetyCar::GetLapDistance() const {
     if (!IsThere()) return 0;
     Car().scoring->sector = sector;

@@ -10,16 +10,17 @@ class SafetyCar {
     bool waitingForLeader = false;  // it was sent out ahead of the leader, who has not closed up yet
     int32_t lapsRun = 0;            // at the head of the field
     float deployTime = 0;           // s
-    float deployDistance = 0;       // m of the lap
+    float deployDistance = 0;       // m of the lap, where it came out
 
     void Update();                    // the authority, every step of a race
-    void Deploy(bool waitForLeader);  // lets it drive
-    void SetDeployed(bool on);        // and tells everybody
+    void Deploy(bool waitForLeader);  // lets the safety car drive off
+    void SetDeployed(bool on);        // also tells everybody
     void SetDeployedQuiet(bool on);
-    void Arm();            // for a new caution
+    void Arm();            // counts its laps anew, for a new caution
     void SendToPits();     // at the end of this lap
     void ReturnToStart();  // at once
-    // It has crossed the line at which that sector begins; false when it was there already.
+    // Notes that the safety car has crossed the line at which a sector begins; false when it was in that
+    // sector already.
     bool SetMode(int32_t newSector);
     void CountLap();
     void HoldDrivingLine();  // it keeps to the side for a while, to let somebody by
@@ -30,7 +31,7 @@ class SafetyCar {
 
   private:
     int32_t sector = 0;
-    bool wasInPitLane = true;  // its driver, a step ago
+    bool wasInPitLane = true;  // as its driver's route had it a step ago
     float holdLineUntil = -1;  // s
 
     void WaitForLeader();

@@ -18,7 +18,7 @@ bool IsOneOf(std::optional<std::string_view> text, std::initializer_list<std::st
 }
 bool IsYes(std::optional<std::string_view> text) { return IsOneOf(text, {"yes", "true", "1"}); }
 
-// m/s. A speed at which nobody would ever arrive is not taken.
+// A rule's speed in m/s. The default takes the place of a speed at which nobody would ever arrive.
 float GetSpeedRule(std::string_view key) {
     constexpr float perKph = 0.2777778f;
     const float speed = GetRuleFloat(key, 0) * perKph;
@@ -46,7 +46,7 @@ void SessionRules::ReadForWeekend() {
                                                  "speedway oval", "short track", "short track oval"});
     headlightsRequired = !IsOneOf(GetTrackProperty("HeadlightsRequired"), {"no", "false", "0"});
 
-    constexpr int mostLights = 6;  // the green one among them
+    constexpr int mostLights = 6;  // including the green one
     const std::string lights = GetSeasonText("NumStartingLights").value_or("5");
     redLights = std::clamp(std::atoi(lights.c_str()), 1, mostLights) - 1;
     pitOrderByQualifying = IsYes(GetSeasonText("PitOrderByQualifying"));
@@ -95,7 +95,8 @@ void SessionRules::ReadHostSettings() {
     fuelInResults = host->GetFuelVisibility() & (game->HasAuthority() ? 2 : 1);
 }
 
-// A replay's settings are the current ones while it is played.
+// While a replay is played, the current settings are those of the recorded session, so nothing here asks
+// whether one is.
 void SessionRules::ReadPrivacy() {
     constexpr int32_t byRule = 2;
     const GameModeSettings& settings = playerFile->Current();

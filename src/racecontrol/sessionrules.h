@@ -13,13 +13,13 @@ struct SessionRules {
     int32_t blueFlags = 3;  // how strict, 0 to 6
     bool roadCourse = true;
     bool headlightsRequired = true;
-    int32_t redLights = 4;  // of the start light, 0 to 5
+    int32_t redLights = 4;  // red ones of the start light, 0 to 5
     bool pitOrderByQualifying = false;
-    bool freezeOrder = false;  // at the moment of a full-course yellow
+    bool freezeOrder = false;  // the order is frozen when a full-course yellow comes out
     void ReadForWeekend();
 
     // --- for the session ---
-    bool autoSkipFormation = false;  // a fast rolling start
+    bool autoSkipFormation = false;  // the formation lap is cut short, for a fast rolling start
     int32_t startLocation = 0;       // which grid
     bool privateSession = false;     // the vehicles neither see nor touch each other
     bool fuelInResults = true;
@@ -28,18 +28,18 @@ struct SessionRules {
     float wallRidingContinuous = 1.9f, wallRidingCumulative = 2.9f;     // s
 
     bool localYellows = true;
-    float safetyCarThreshold = 1;  // of the trouble on the track
+    float safetyCarThreshold = 1;  // how much trouble on the track brings it out
     float spinSeverity = 0;        // how much trouble a sliding vehicle is
     bool closePits = false;        // under a full-course yellow
-    int32_t pitsClosedLaps = 0;    // after the first
+    int32_t pitsClosedLaps = 0;    // of a caution, not counting the first
     static constexpr int32_t pitsNeverReopen = 99;
-    float pitEntryReach = 200;  // m that the safety car needs to gather the field
+    float pitEntryReach = 200;  // m that the safety car needs before the pit entry to gather the field
 
     std::string day = "Wednesday";
     float startTimeOfDay = 32400;  // s after midnight
     float raceTimeScale = 1;       // how much shorter than the real event the race is
-    float clockScale = 1;          // of the time of day, when it goes by the race's length
-    float timeScale = 1;           // of the time of day
+    float clockScale = 1;          // speed of the clock when it goes by the race's length
+    float timeScale = 1;           // speed of the clock; 1: real time
 
     [[nodiscard]] int32_t ReadForSession();  // gives the type of start
     void ScaleRaceTime();                    // races only
@@ -54,5 +54,5 @@ struct SessionRules {
     int32_t ChooseStartType();
 };
 
-// Of the current session: "Laps" gives "QualifyLaps".
+// The name of a rule for the current session: in qualifying, "Laps" gives "QualifyLaps".
 [[nodiscard]] std::string GetSessionRuleKey(std::string_view ending);

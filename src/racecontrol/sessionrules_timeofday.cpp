@@ -35,7 +35,7 @@ void SessionRules::ReadDayAndTime() {
         given ? float(hours) * secondsPerHour + float(minutes) * 60 + seconds : usual.startTimeOfDay;
 }
 
-// Compares the chosen race with the real one, of which two hours count at the most.
+// Works out how much shorter the chosen race is than the real one, of which at most two hours count.
 void SessionRules::ScaleRaceTime() {
     constexpr float longest = 120, padding = 150;  // minutes, s
     const float realLaps = float(GetRuleInt(GetSessionRuleKey("Laps"), GetRuleInt("RaceLaps", -1)));
@@ -50,7 +50,8 @@ void SessionRules::ScaleRaceTime() {
         return byLaps && byTime ? (*byLaps + *byTime) / 2 : byLaps.value_or(byTime.value_or(1.0f));
     };
     raceTimeScale = compare(std::min(realMinutes, longest));
-    // The two hours spare a short race the haste of a whole day. They must not stop the clock of a long one.
+    // For a real race of a whole day, the limit of two hours keeps the clock of a short race from running too
+    // fast. It must not slow down the clock of a long one.
     clockScale = std::max(raceTimeScale, std::min(compare(realMinutes), 1.0f));
 }
 

@@ -15,7 +15,7 @@ VehicleSlot::Place ToPlace(const LocationEntry& entry) { return {entry.position,
 
 constexpr int32_t safetyCarGridSpot = 0, safetyCarPitSpot = 1;
 
-// The field stands on the grid, about to leave for its formation lap.
+// Whether the field stands on the grid, about to leave for its formation lap.
 bool IsFormationAboutToLeave() {
     constexpr float leaving = 2;  // s
     if (!game->IsRaceSession() || steward->startType == StartType::standing) return false;
@@ -30,7 +30,7 @@ bool IsFormationAboutToLeave() {
     return false;
 }
 
-// m back along the main path from a waypoint, and to its right.
+// The place so many m back along the main path from a waypoint, and so many to the right.
 VehicleSlot::Place FindPlaceBehind(const Waypoint* at, float back, float right) {
     for (int steps = 0; back > 0 && at->prev && steps < aiDatabase->WaypointCount(); ++steps) {
         back -= (at->position - at->prev->position).Length();
@@ -41,7 +41,7 @@ VehicleSlot::Place FindPlaceBehind(const Waypoint* at, float back, float right) 
             {0, std::atan2(-line.direction.x, -line.direction.z), 0}};
 }
 
-// On top of the road, where the ground goes on below it.
+// Moves a point onto the surface of the road, also where there is other ground below that.
 Vec3 PutOnRoad(Vec3 point) {
     constexpr double thickest = 3;  // m
     if (const GroundHit below = QueryTrackGroundHeight(Vec3d(point), 1000)) {
@@ -51,7 +51,8 @@ Vec3 PutOnRoad(Vec3 point) {
     return point;
 }
 
-// Without a path: before the middle of the finish line's face, which looks at the cars that come.
+// A place before the finish line for a track without a path. The first face of the line's object tells from
+// which side the cars come.
 std::optional<VehicleSlot::Place> FindPlaceBeforeLine(float back, float right) {
     Instance* const line = FindTrackObject("XFINISH");
     if (!line || line->meshes.empty()) return std::nullopt;
@@ -63,7 +64,8 @@ std::optional<VehicleSlot::Place> FindPlaceBeforeLine(float back, float right) {
     return VehicleSlot::Place{PutOnRoad(place), {0, std::atan2(-towards.x, -towards.z), 0}};
 }
 
-// In two staggered columns back from the finish line; without a path or a line, from the scene's origin.
+// Made-up places stand in two staggered columns back from the finish line. Without a path or a line they
+// begin at the scene's origin.
 VehicleSlot::Place MakeUpGridPlace(int32_t place) {
     constexpr float spacing = 8, aside = 2;  // m
     const float back = spacing * float(place + 1), right = place % 2 == 0 ? -aside : aside;
@@ -75,7 +77,7 @@ VehicleSlot::Place MakeUpGridPlace(int32_t place) {
     return FindPlaceBeforeLine(back, right).value_or(VehicleSlot::Place{PutOnRoad({-right, 0, back}), {}});
 }
 
-// Behind the last place of its column that the path has, round the bends too.
+// A place that the path lacks lies behind the last one of its column that the path has, round the bends too.
 VehicleSlot::Place ContinueColumn(int32_t place) {
     int32_t last = place - 2;
     while (last > 2 && !aiDatabase->IsGridPlaceGiven(last)) last -= 2;
@@ -88,13 +90,13 @@ VehicleSlot::Place ContinueColumn(int32_t place) {
                            Dot(offset, at->perpendicular));
 }
 
-// As far along the road, but off it: on the side where there is more room.
+// Moves a place sideways off the road, to the side where there is more room.
 VehicleSlot::Place MoveBesideRoad(VehicleSlot::Place place) {
     constexpr float clearance = 2, halfWidth = 1.3f;  // m from the middle of the vehicle
     const Waypoint* at = aiDatabase->ScanNearestWaypoint(place.position, Waypoint::mainPath);
     if (!at) return place;
     const float left = at->wallLeft - at->roadLeft, right = at->wallRight - at->roadRight;
-    const auto besideRoad = [&](float road, float wall) {  // in a street the walls stand on the road's edge
+    const auto besideRoad = [&](float road, float wall) {  // close walls leave less room than `clearance`
         return std::min(road + std::min(clearance, (wall - road) / 2), wall - halfWidth);
     };
     const float aside = right >= left ? besideRoad(at->roadRight, at->wallRight)
@@ -104,8 +106,8 @@ VehicleSlot::Place MoveBesideRoad(VehicleSlot::Place place) {
     return place;
 }
 
-// A vehicle without a place in the pits is parked far back on the grid, where it is in nobody's way: all behind
-// one column, since beside the road the two would stand in each other.
+// A vehicle without a place in the pits is parked far back on the grid, where it is in nobody's way. Only
+// places of one column are used: moved beside the road, two columns would stand in each other.
 VehicleSlot::Place OrBehindGrid(const LocationEntry& entry, const VehicleSlot& slot) {
     if (AIDatabase::IsLocationSet(entry)) return ToPlace(entry);
     const int32_t row = slot.IsSafetyCar() ? 0 : 1 + slot.index;
@@ -127,7 +129,7 @@ bool StartsOnGrid(const VehicleSlot& slot) {
     return IsFormationAboutToLeave() || backFromFormationLap;
 }
 
-// The path data answer the pole position for a place that they know nothing of.
+// For a grid place that they do not know, the path data give the pole position. A place is made up then.
 VehicleSlot::Place VehicleSlot::FindGridPlace(int32_t place) {
     const LocationEntry entry = aiDatabase->GetGridLocation(place);
     const bool known = place > 0 ? entry.position != aiDatabase->GetGridLocation(0).position

@@ -1,9 +1,11 @@
 // Race control: the phases of a session, the standings, full-course yellows, the grid and the results.
 //
 // Only the authority decides. It posts each decision as an event, which it and the clients apply with the
-// same handlers. Unless a record says otherwise it is changed on the simulation thread, or outside Run.
+// same handlers. Unless a member says otherwise, race control changes only in simulation steps or while those
+// are held.
 //
-// Its life is in steward/steward.cpp, and beside that each kind of decision in a file of its own. Elsewhere:
+// steward/steward.cpp has its life from track to track. Beside that each kind of decision has a file of its
+// own. Elsewhere are:
 //   racestart.cpp: from the grid to the green flag
 //   results/resultsfile.cpp: the results
 //   pits/pithorn.cpp: the horn of the pit lane
@@ -35,11 +37,11 @@ struct GameEvent;
 // Seconds of simulation time.
 struct SessionTimes {
     float phaseStart = 0, phaseEnd = neverTime;
-    float green = 0;             // of the last green flag
+    float green = 0;             // when the green flag last fell
     float raceTimeLimit = 7200;  // a length; may be `noTimeLimit`
     float countdownStart = neverTime;
-    float skipFormation = neverTime;   // when the formation lap is cut short; then `doneTime`
-    float pitExitOpening = neverTime;  // after the start of a race
+    float skipFormation = neverTime;   // when the formation lap is cut short; `doneTime` afterwards
+    float pitExitOpening = neverTime;  // when the pit exit opens after the start of a race
 
     void Begin(float start, float end) { phaseStart = green = start, phaseEnd = end; }
 };
@@ -53,7 +55,7 @@ class Steward : public GameComponent {
     SessionTimes times;
     int32_t lapLimit = noLapLimit;  // of the race, or the laps allowed in another session
     int32_t startType = StartType::standing;
-    bool halfDistance = false;  // the session has run half its distance or time, and counts
+    bool halfDistance = false;  // the session has run half its distance or time, so its result counts
     Standings standings;
     Caution caution;
     TrackLights lights;
@@ -65,24 +67,25 @@ class Steward : public GameComponent {
     void Setup();
     void Init();
     void Restart();
-    void LocateTrackside();  // along the lap, once the path has been measured for the session
+    void LocateTrackside();  // finds lights, workers and the pit entry along the lap, once the path is
+                             // measured
     void UpdateFrame();      // main thread, every frame
-    void UpdateStep();       // simulation thread, step A
+    void UpdateStep();       // simulation thread, from `Game::StepA`
     void Post();
 
     // --- the lines on the track ---
     // Scene objects, none where the track lacks one: "XPITIN", "XPITOUT", "XFINISH", "XSECTOR1", "XSECTOR2".
     std::array<Instance*, 5> timingObjects{};
     static constexpr int32_t pitEntryLine = -11, pitExitLine = -25;
-    // From the collision pass: a vehicle touches the finish line (0) or a sector's (1, 2), or one of the pit
-    // lane.
+    // Where a vehicle touches a line on the track.
     struct LineContact {
         Vec3 point, normal;
-        float depth = 0;  // m that it is through already
+        float depth = 0;  // m by which the vehicle is through the line already
     };
+    // From the collision pass: a vehicle touches the finish line (0) or the line of a sector (1, 2).
     void OnTimingLine(int32_t slot, int32_t line, const LineContact& contact);
     void OnPitLine(int32_t slot, int32_t line);
-    std::optional<Vec3> GetClosedPitExit() const;  // where its light stands while it is closed
+    std::optional<Vec3> GetClosedPitExit() const;  // where the exit's light stands while it is red
 
     // --- phases ---
     static constexpr float beginsNow = std::numeric_limits<float>::min();
@@ -96,29 +99,30 @@ class Steward : public GameComponent {
     void ApplyRaceState(const GameEvent& event);
 
     // --- standings ---
-    int32_t GetSlotInPlace(int32_t index) const;  // from 0; the first slot in use for an empty place
+    // `index` counts from 0. An empty place gives the first slot in use.
+    int32_t GetSlotInPlace(int32_t index) const;
     VehicleSlot& GetLeader() const;
     int32_t GetLeaderLaps() const;
     float GetLeaderProgress() const;                    // laps with their fraction
-    int32_t GetPlaceOf(const VehicleSlot& slot) const;  // from 1; up to the moment outside races
-    // After a new best time to sector line 1 or 2 (sector 0, 1) or over the lap (2).
+    int32_t GetPlaceOf(const VehicleSlot& slot) const;  // from 1; outside races it is worked out anew
+    // Called when a vehicle has a new best time: to sector line 1 or 2 (sector 0 or 1), or over the lap (2).
     void UpdateSectorLeader(int32_t sector, const VehicleSlot& slot);
-    void UpdateLapProgress();                   // of all vehicles
-    void UpdateLapProgress(VehicleSlot& slot);  // also its lap distance
+    void UpdateLapProgress();                   // for all vehicles
+    void UpdateLapProgress(VehicleSlot& slot);  // also updates its lap distance
     void ApplyScoreBoard(const GameEvent& event);
     void ApplyPitExitLight(const GameEvent& event);
 
     // --- full-course yellow ---
     void UpdateFullCourseYellow(bool wanted);
-    void ThrowYellow(int32_t laps);  // an administrator's; of so many laps when above 1
+    void ThrowYellow(int32_t laps);  // for an administrator; the caution lasts so many laps when above 1
     void ApplyYellowFlag(int32_t newState, bool doubleFile);
     void ApplyLuckyDog(const GameEvent& event);
-    [[nodiscard]] bool CanGoGreen(bool early);  // early: for the starter, who gets ready
+    [[nodiscard]] bool CanGoGreen(bool early);  // `early` for the starter, who has to get ready
     [[nodiscard]] bool PitsClosedWindowPassed(int32_t laps) const;
 
     // --- the grid ---
     static constexpr int32_t allSlots = -1, byQualifyingTimes = -2;
-    void BuildStartingGrid(int32_t target = allSlots);  // for the current session; or for one slot that joins
+    void BuildStartingGrid(int32_t target = allSlots);  // for all slots, or for one that joins
     void AssignQualifyingNumbers();
     void StoreSessionBests();
     void DropToBackOfGrid(int32_t slot);
@@ -126,12 +130,12 @@ class Steward : public GameComponent {
     // --- results ---
     const std::unique_ptr<ResultsDocument> results;
     void WriteResultsFile();   // begins the document
-    void WriteRaceSettings();  // begins the session in it
+    void WriteRaceSettings();  // begins the session's part of the document
     void WriteSessionResults();
     void FinishResultsFile();
     std::string lastResultsFile;  // path; empty before the first
 
-    float lastPitHorn = doneTime;  // s; sounded by whichever program's vehicle
+    float lastPitHorn = doneTime;  // s, when it last sounded for any vehicle
 
   private:
     const std::unique_ptr<RaceStart> start;
@@ -157,7 +161,7 @@ class Steward : public GameComponent {
     void CountParticipants();
     void UpdateStandings();
     bool SortStandings();  // true when a place has changed
-    void GivePlaces();     // by the new order, before the event that tells of it
+    void GivePlaces();     // gives the new places at once; the event that tells of them comes later
     void PostScoreBoard() const;
     void PostSpeedCompensation();
 
@@ -171,5 +175,6 @@ class Steward : public GameComponent {
 
 inline Steward* steward = nullptr;
 
-// Where `VehicleSlot::GetStartLocation` puts it now: on the grid, or else in its garage.
+// Whether `VehicleSlot::GetStartLocation` puts the vehicle on the grid now; otherwise it puts it in its
+// garage.
 [[nodiscard]] bool StartsOnGrid(const VehicleSlot& slot);

@@ -14,12 +14,13 @@ VehicleSlot& SlotOf(const OrderLine::Entry& entry) { return dynMan->slots[size_t
 bool IsClient() { return !game->HasAuthority(); }
 bool MustJoinLongestLine(const VehicleSlot& slot) { return slot.scoring->CountLongestLinePenalties() > 0; }
 
-// The lap on which a vehicle is, as seen from the head of the queue.
+// A vehicle's laps without those under the caution. So a vehicle further down the queue, which has yet to
+// cross the line, does not seem to be a lap down.
 int32_t GetLapsBeforeCaution(const VehicleSlot& slot) {
     return slot.scoring->laps - slot.scoring->cautionLaps;
 }
 
-// The player hears of a new car to follow, and of his line when there have come to be two.
+// Tells the player when he has another car to follow, and when the queue has split into two lines.
 void RefreshFollowMessage(bool split = false) {
     VehicleSlot* player = field::Player();
     if (!player || !player->scoring->IsRunning() || !trackOrder.Contains(*player)) return;
@@ -29,7 +30,8 @@ void RefreshFollowMessage(bool split = false) {
     player->scoring->ShowStayBehind(followed ? followed->index : ahead, split);
 }
 
-// A line in a message: the first slot, then each further one with the slot that it follows.
+// Writes a line of vehicles into a message: the first slot, then each further one with the slot that it
+// follows.
 template <class Bytes>
 void Pack(const OrderLine& line, Bytes& bytes) {
     for (const OrderLine::Entry& entry : line.entries) {
@@ -76,8 +78,10 @@ bool OrderLine::Remove(int slot) {
 }
 
 bool OrderLine::UpdateFollowing() {
-    // Metres: the gaps of an unbroken chain, how far a vehicle may be past the one that it is to follow or
-    // follows already, and how far it is past one that it has no hope of getting behind.
+    // All in m. In an unbroken chain each vehicle is at most `longestGap` behind the one before it, and at
+    // most `chainOverlap` past it. A vehicle may be `overlap` past the one that it is to follow, or
+    // `keptOverlap` when it follows that one already. When it is `detachedOverlap` past, it has no hope of
+    // getting behind.
     constexpr float longestGap = 80, chainOverlap = 10, overlap = 12, keptOverlap = 30, detachedOverlap = 40;
     constexpr float silence = 1.5f;  // s
     struct Standing {
@@ -87,7 +91,8 @@ bool OrderLine::UpdateFollowing() {
     std::array<Standing, capacity> line;
     if (entries.empty()) return false;
 
-    // The vehicles' caution laps are counted from the safety car's lap.
+    // The distances can be compared, because the vehicles' caution laps are counted from the safety car's
+    // lap.
     float ahead =
         safetyCar.deployed ? safetyCar.GetLapDistance() : field::GetCautionDistance(SlotOf(entries[0]));
     const float head = ahead;
@@ -184,10 +189,11 @@ void TrackOrder::Add(VehicleSlot& slot, float key) {
     UpdateFollowing(line);
 }
 
-// Also takes back the laps that a vehicle has won or lost between the yellow and its taking the caution.
+// Puts the queue into the order that was frozen at the yellow. Also takes back the laps that a vehicle has
+// won or lost between the yellow and the moment when it joined the queue.
 void TrackOrder::FollowFrozenOrder() {
     const FrozenOrder& frozen = steward->caution.frozenOrder;
-    // Of those in the queue: a leader whose crash has brought out the yellow never gets to the line, and
+    // The leader is sought in the queue alone. One whose crash has brought out the yellow never joins it, and
     // measured by him all the others would be a lap ahead.
     const FrozenOrder::Entry* leader = nullptr;
     for (const FrozenOrder::Entry& entry : frozen.entries)

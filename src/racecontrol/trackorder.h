@@ -14,7 +14,7 @@ class VehicleSlot;
 class OrderLine {
   public:
     static constexpr int capacity = 104;
-    static constexpr int none = -2;  // for a slot or an index
+    static constexpr int none = -2;  // no slot, or no index
 
     struct Entry {
         int16_t slot = none, followed = none;
@@ -27,11 +27,12 @@ class OrderLine {
     const Entry& EntryAt(int index) const { return entries[size_t(index)]; }
     int Find(int slot) const;
     int FollowedSlotOf(int slot) const;
-    // At the end, or before a vehicle that joined up to a second later.
+    // Adds a slot that joined at the time `key`: at the end or, unless `append` is set, before the first slot
+    // that joined less than a second later.
     void Insert(float key, int slot, bool append);
     bool Remove(int slot);
-    // Vehicles that have dropped back are passed over. True when one is to follow another that it has not
-    // yet got behind.
+    // Works out whom each vehicle follows. Those that have dropped back are passed over. True when a vehicle
+    // is now to follow another that it has not yet got behind.
     bool UpdateFollowing();
 
     BoundedList<Entry, capacity> entries;
@@ -43,7 +44,8 @@ class TrackOrder {
     OrderLine first;  // the pole line of a formation, the lead lap at a restart
     OrderLine second;
     float lastChange = 0;  // s
-    // s; a refresh waits until a second after it. Scoring moves it ahead when a vehicle takes the caution.
+    // s, when the order was last refreshed; the next refresh comes a second later. Scoring moves this ahead
+    // when a vehicle joins the queue, so that the order can settle first.
     float lastRefresh = -10;
 
     void Clear();
@@ -52,16 +54,16 @@ class TrackOrder {
     void Remove(VehicleSlot& slot);
     void MoveToBack(VehicleSlot& slot);
 
-    const VehicleSlot* GetFollowedSlot(const VehicleSlot& slot) const;  // none for the first one or outside
-    const VehicleSlot* GetAlongside(const VehicleSlot& slot) const;     // in the other line, or none
+    const VehicleSlot* GetFollowedSlot(const VehicleSlot& slot) const;  // none for the head of a line
+    const VehicleSlot* GetAlongside(const VehicleSlot& slot) const;     // in the other line; may be none
     bool IsInFirstLine(const VehicleSlot& slot) const;
     bool Contains(const VehicleSlot& slot) const;
-    bool IsLast(const VehicleSlot& slot) const;  // of its line
-    VehicleSlot* SlotAtIndex(int index) const;   // of the first line, else of the second, else none
+    bool IsLast(const VehicleSlot& slot) const;  // in its line
+    VehicleSlot* SlotAtIndex(int index) const;   // from the second line when the first is too short
 
     // --- the authority ---
-    bool SplitLapped(int32_t lapsToGo);  // into the second line; true when there were any
-    void RebuildForRestart();            // sends those with a penalty to the end of the longest line
+    bool SplitLapped(int32_t lapsToGo);  // moves lapped vehicles to the second line; true when there are any
+    void RebuildForRestart();            // moves vehicles with a longest line penalty to the end of that line
     void SendToEndOfFirstLine(const VehicleSlot& slot);
     void Refresh();
     void Broadcast();

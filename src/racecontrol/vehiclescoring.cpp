@@ -20,7 +20,7 @@ namespace {
 
 constexpr int32_t lastSector = 2;
 
-// Where the pit exit lies.
+// The sector in which the pit exit lies, where vehicles begin every session but a race.
 int32_t GetNonRaceStartSector() {
     const KeyValueNode* key = FindSeasonKey("NonRaceStartSector");
     return key && key->value ? std::clamp(std::atoi(key->value->c_str()), 0, lastSector) : 0;
@@ -72,7 +72,8 @@ void VehicleScoring::StartSession() {
     Expect(HoldsSteps());
     ClearSession(true);
     if (slot->IsInUse()) slot->pitState->SetStopGoEntry(false);
-    // Neither list moves when it grows, for the displays read them without a lock.
+    // `lapRecords` and `driverNames` get all their room now. They must not move when they grow, because the
+    // displays read them without a lock.
     lapRecords.reserve(LapRecord::mostKept);
     lapRecords.resize(size_t(CountLapRecords()));
     driverNames.reserve(VehicleSlot::driverCount);

@@ -28,12 +28,12 @@ class VehicleSlot;
 
 enum FinishStatus : int32_t { runningVehicle, finishedVehicle, retiredVehicle, disqualifiedVehicle };
 
-// Also known as the started counter.
+// Whether the lap that a vehicle is on counts and gets a time.
 enum LapTiming : int32_t { lapNotTimed, lapInvalid, lapTimed };
 
 enum TimingPoint : int32_t { finishLinePoint, sector1Point, sector2Point };
 
-// A vehicle's own view of the race: a `SessionPhase`, or one of the last two.
+// The phase that the race has for one vehicle: a `SessionPhase`, or one of the last two here.
 struct RacePhase {
     enum : int32_t { formationLap = 3, racing = 5, afterCaution = 6, started = 9, followingSafetyCar = 10 };
 };
@@ -58,7 +58,7 @@ struct FlagRules {
     enum : int32_t { none, penalties, fullCourseYellows };
 };
 
-// When the formation rules are asked.
+// The occasions on which the formation rules are checked.
 enum class FormationCheck { periodic, atGreenFlag, beforeFinish, atPitEntrance };
 
 // What the sessions of a weekend hand on to the later ones.
@@ -84,7 +84,7 @@ struct SessionScore {
 
     // --- where it is ---
     int32_t laps = 0;                                 // completed
-    int32_t cautionLaps = 0;                          // behind the safety car
+    int32_t cautionLaps = 0;                          // run under caution, less those of the safety car
     int32_t lapsAfterTime = 0;                        // since the race's time ran out
     int32_t sector = 0;                               // 0 to 2
     float lapProgress = 0;                            // laps and the share of the current one
@@ -98,18 +98,18 @@ struct SessionScore {
     // taken from it.
     double lapStart = 0;
     LapTimes current;  // this lap's sector times so far, and the time of the last lap
-    float bestSector1 = -1, bestSector2 = -1, bestLap = -1;  // s from a lap's start, each of any lap
+    float bestSector1 = -1, bestSector2 = -1, bestLap = -1;  // s from a lap's start, maybe of different laps
     LapTimes fastest;                                        // the best lap with its own sector times
     float bestLapStart = -1;                                 // s of simulation time
     std::vector<LapRecord> lapRecords;     // room for the session's laps; later ones are not recorded
-    std::vector<std::string> driverNames;  // of all who drove, in order of appearance
+    std::vector<std::string> driverNames;  // everybody who drove, in order of appearance
     int32_t driverChanges = 0;
 
     // --- pits and penalties ---
     int32_t pitStops = 0;
     std::array<int32_t, pitLapCount> pitLaps{-1, -1, -1, -1, -1, -1, -1, -1, -1, -1};
     PenaltyList penalties;
-    bool lapBeganUnderCaution = false;  // it does not count against the laps left to serve a penalty
+    bool lapBeganUnderCaution = false;  // such a lap does not use up one of those left to serve a penalty
 
     // --- the rules' memory ---
     PitSpeedWatch pitSpeed;
@@ -132,17 +132,17 @@ class VehicleScoring : public SessionScore {
     int32_t place = -1;  // in the standings, from 1
     WeekendResults weekend;
     bool serverScored = true;
-    float pitValue = 0;  // travels with the score
+    float pitValue = 0;  // sent with the score; nothing here uses it
     std::array<int32_t, 4> qualifyingCompounds{noCompound, noCompound, noCompound, noCompound};  // by wheel
     uint32_t reportedControlAndAids = 0;  // the slot's `statusBits` at the last timing line
 
     // --- life ---
-    void Init();           // the slot was unloaded
-    void ForgetWeekend();  // another one begins, or the same one anew
+    void Init();           // called when the slot is unloaded
+    void ForgetWeekend();  // called when a weekend begins, or begins anew
     void PrepareForSlotLoad();
     void ClearSession(bool start);
-    void StartSession();  // clears it, and makes room for its laps
-    void Reset();         // back in the garage, or the slot restarts
+    void StartSession();  // clears the score, and makes room for the session's laps
+    void Reset();         // called when the slot restarts
 
     bool IsRunning() const { return finishStatus == runningVehicle; }
     bool IsFollowingSafetyCar() const { return phase == RacePhase::followingSafetyCar; }
@@ -157,7 +157,7 @@ class VehicleScoring : public SessionScore {
     void InvalidateLapInPitLane();
     void AddPitLap();
     int32_t GetPitLap(int i) const;
-    // Of the vehicles that this instance moves; the others are scored by the event that it posts.
+    // Scores a vehicle that this instance moves, and posts the event by which the other instances score it.
     void CrossTimingLine(double crossingTime, int32_t point);
     void CompleteLap(float elapsed, double crossingTime, int32_t point, int32_t lapsBefore);
     void ApplyCheckPointEvent(const GameEvent& event);
@@ -174,7 +174,7 @@ class VehicleScoring : public SessionScore {
     [[nodiscard]] bool RulesApply(int32_t flagRules) const;
     void GivePenalty(std::string_view reason, int32_t kind, int seconds = 0, int lapsToDeduct = 0,
                      bool live = false);
-    int RequestServePenalty(int32_t kind, bool live = false);  // its seconds; 0 also when there is none
+    int RequestServePenalty(int32_t kind, bool live = false);  // gives the penalty's seconds, 0 without one
     void ApplyPenaltyEvent(const GameEvent& event, bool live);
     void ApplyServeEvent(const GameEvent& event, bool live);
     void ShowWarning(std::string_view text) const;
@@ -191,12 +191,13 @@ class VehicleScoring : public SessionScore {
     void PenalizePitEntryClosed();
 
     // --- start, formation and caution ---
-    bool CheckStart(bool strict, bool showMessage);  // strict: at the green light, with penalties
+    bool CheckStart(bool strict, bool showMessage);  // `strict` at the green light: a fault is penalised
     void CheckFormationRules(float step, FormationCheck occasion);
-    // m, with the laps of this caution that lie between: one that is half a lap ahead is not behind.
+    // m to the other vehicle, negative when that is behind. Caution laps count, so that a vehicle more than
+    // half a lap ahead does not seem to be behind.
     float GetDistanceTo(const VehicleSlot& other) const;
     float GetFollowDistance() const;                  // m to the vehicle that it must follow
-    void ShowStayBehind(int32_t target, bool force);  // a slot; negative for the safety car
+    void ShowStayBehind(int32_t target, bool force);  // `target` is a slot, negative for the safety car
     void ShowStayBehindThrottled(int32_t target);
     void SetFollowing(bool on);
     [[nodiscard]] bool IsExcusedFromSlowDriving() const;
@@ -207,7 +208,7 @@ class VehicleScoring : public SessionScore {
     void CheckTrackLimits();
     void CheckBlueFlags();
     void CheckUnsportsmanlike(float now);
-    // From the collision pass, before its impulses have moved anything.
+    // Called by the collision pass before its impulses have moved anything.
     void NoteWallContact(const Vec3& normal);
     void NoteVehicleContact(const VehicleSlot& other);
 

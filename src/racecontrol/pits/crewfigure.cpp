@@ -8,10 +8,10 @@
 
 namespace {
 
-// A mesh takes the pose of the one animation that is not stopped.
+// Poses a mesh as the animation has it at that time. The animation is paused there, since a mesh ignores
+// stopped ones. At the last key `hold` keeps the mesh from blending on to the first one.
 void PoseBy(Animation& animation, float time) {
-    const bool atLastKey =
-        time >= animation.GetLength() - animation.file->frameTime;  // no way on to the first
+    const bool atLastKey = time >= animation.GetLength() - animation.file->frameTime;
     animation.flags = Animation::paused | (atLastKey ? Animation::hold : 0);
     animation.SetTime(time);
 }

@@ -1,4 +1,5 @@
-// An animated person or prop in the pits. All of it but the spans of its tracks is for the main thread.
+// An animated person or prop in the pits. Only the main thread may use it; other threads may set when its
+// tracks play.
 #pragma once
 
 #include <cstdint>
@@ -15,9 +16,9 @@ class Scene;
 struct AnimationTrack {
     static constexpr int32_t noCue = 24;
 
-    float start = 0, end = 0;            // s of the figure's time
-    float from = 0, to = 0;              // s of the animation
-    std::vector<Animation*> animations;  // of each mesh
+    float start = 0, end = 0;            // when it plays, in s of the figure's time
+    float from = 0, to = 0;              // the stretch, in s of the animation's time
+    std::vector<Animation*> animations;  // one for each mesh
     int32_t cue = noCue;
 
     void StartAt(float time) { start = time, end = time + (to - from); }
@@ -29,18 +30,18 @@ class Figure {
     std::vector<AnimationTrack> tracks;
     Vec3 position, angles;
 
-    // Both say what went wrong in the trace log.
+    // `Load` and `AddTrack` tell in the trace log why they fail.
     bool Load(Scene& scene, std::string_view name, std::string_view meshFile, bool castsShadow);
     AnimationTrack* AddTrack(std::string_view animationFile);
 
     void ApplyPose();
     void SetShown(bool on);
     void Evaluate(float time);
-    void ForgetTime() { lastTrack = nullptr; }  // the next evaluation is not skipped
+    void ForgetTime() { lastTrack = nullptr; }  // the next `Evaluate` poses the figure anew
 
   private:
     const AnimationTrack* lastTrack = nullptr;
-    float lastTime = -1;  // s of that track's animation
+    float lastTime = -1;  // s of the animation of `lastTrack`
 };
 
 void MakeShadowCaster(Instance& instance);

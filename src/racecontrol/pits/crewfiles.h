@@ -19,7 +19,7 @@ class CrewFiles {
         for (const std::string& folder : folders) MasRemoveSearchPath(folder);
     }
 
-    // Either may be missing.
+    // `AddFolder` and `AddArchive` leave out what does not exist.
     void AddFolder(std::string_view folder) {
         if (folder.ends_with('\\')) folder.remove_suffix(1);
         if (MasAddSearchPath(folder) != -1) folders.emplace_back(folder);

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr float scatter = 0.05f;  // m and rad: he never stands just as before
+constexpr float scatter = 0.05f;  // m and rad: the mechanic never stands just as before
 
 const Waypoint* FindPitLaneWaypoint(const Vec3& position) {
     const Waypoint* const nearest = aiDatabase->FindNearestWaypoint(position, nullptr);
@@ -28,10 +28,10 @@ Vec3 GetDirection(const Waypoint& waypoint) {
     return (waypoint.next->position - waypoint.position).Normalized();
 }
 
-// Upright, or leaning a little with the ground.
+// The figure stands upright, or leans a little with the ground.
 void StandOnGround(Figure& figure, const Vec3& position, const Vec3& facing) {
     constexpr float probe = 8, sink = 0.0125f;  // m
-    constexpr float steepness = 38;             // of his spine, at least
+    constexpr float steepness = 38;             // he leans at most 1 m sideways for this many m upwards
     figure.position = position;
     Vec3 up{0, 1, 0};
     if (const GroundHit ground = QueryTrackGroundHeight(Vec3d(position), probe)) {
@@ -93,7 +93,7 @@ void ExitWorker::Place(VehicleSlot& slot) {
     active = nullptr;
     if (waypoint->IsChainEnd()) return;
 
-    // A garage that opens along the lane has a view of its own.
+    // A driver whose garage opens along the lane sees the traffic himself, and gets no signals.
     constexpr float alongLane = 0.8f;
     Matrix33 axes;
     axes.SetEuler(garage.angles);
@@ -101,7 +101,7 @@ void ExitWorker::Place(VehicleSlot& slot) {
     if (std::abs(Dot(lane, facing)) > alongLane) return;
     active = facing.z * lane.x - facing.x * lane.z > 0 ? &right : &left;
 
-    constexpr float shareOfWay = 0.4f, nearestToLane = 4.5f;  // m
+    constexpr float shareOfWay = 0.4f, nearestToLane = 4.5f;  // share of the way to the garage, m
     const Vec3 offset = garage.position - waypoint->position;
     const float across = shareOfWay * Dot(offset, waypoint->perpendicular);
     const float side = across < 0 ? -1 : 1;

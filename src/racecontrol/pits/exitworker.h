@@ -27,10 +27,10 @@ class ExitWorker {
     void Advance(float frameTime, bool inPicture = true);
 
   private:
-    // One for a lane that runs to the left of the garage's way out, one for the right.
+    // There are two: one for a pit lane that runs to the left as one leaves the garage, one for the right.
     struct Signaller {
         Figure figure;
-        float holdEnd = 0, wavePoint = 0, waveEnd = 0;  // s; the wave repeats from its point
+        float holdEnd = 0, wavePoint = 0, waveEnd = 0;  // s; the wave repeats from `wavePoint`
 
         void Load(Scene& scene, std::string_view name, std::string_view hold, std::string_view wave);
     };

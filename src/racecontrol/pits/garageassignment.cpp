@@ -14,7 +14,7 @@
 
 namespace {
 
-// -1 when the pit is full.
+// A free place in the garage of a pit that `share` vehicles may use; -1 when it is full.
 int FindGarageSpot(const VehicleSlot& slot, int pit, int share) {
     for (const int spot : {0, 2, 1}) {
         const bool taken = std::ranges::any_of(dynMan->slots, [&](const VehicleSlot& other) {
@@ -25,8 +25,8 @@ int FindGarageSpot(const VehicleSlot& slot, int pit, int share) {
     return -1;
 }
 
-// No two vehicles may stand on one spot: the emptiest kind of pit that the track has takes it in. False when
-// all are full.
+// No two vehicles may stand on one spot, so a vehicle whose own pit is full goes to another one: an empty pit
+// if there is one, else one with another vehicle or two. False when all are full.
 bool MoveToOtherPit(VehicleSlot& slot) {
     constexpr int mostSharing = 3;
     for (int share = 1; share <= mostSharing; ++share)
@@ -40,7 +40,7 @@ bool MoveToOtherPit(VehicleSlot& slot) {
     return false;
 }
 
-// Without a garage it still needs a stall that the track has: the one that the fewest use.
+// A vehicle without a garage still needs a pit stall. It gets the one that the fewest vehicles use.
 void ShareStall(VehicleSlot& slot) {
     int64_t fewest = VehicleSlot::count;
     for (int pit = 0; pit < PitBoxes::mostPits; ++pit) {

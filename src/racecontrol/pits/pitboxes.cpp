@@ -21,7 +21,7 @@ namespace {
 
 constexpr size_t tagLength = 4;
 
-// The year in the mod's name, else its first letters.
+// The short name of the mod in the logos' file names: the year in its name, else its first letters.
 std::string GetModTag() {
     const KeyValueNode& root = contentSettings.root;
     const std::string_view name = root.GetValue("Mod Name").value_or(root.GetValue("Game Name").value_or(""));
@@ -84,7 +84,7 @@ void PitBoxes::ShowAllPitBoxObjects() {
         for (Instance* object : {pit.door, pit.tent, pit.box}) Show(object, true);
 }
 
-// A box takes the colours of one of its vehicles: in a race of the one that starts further ahead.
+// A pit box takes the colours of one of its vehicles. In a race that is the one that starts further ahead.
 void PitBoxes::UpdatePitBoxNumbers() {
     numbersStale = false;
     std::array<VehicleSlot*, mostPits> owners{};

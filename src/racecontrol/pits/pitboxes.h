@@ -15,16 +15,16 @@ class PitBoxes {
   public:
     static constexpr int mostPits = 52;
 
-    std::atomic<bool> numbersStale{false};  // a vehicle has got another pit or new graphics; any thread
+    std::atomic<bool> numbersStale{false};  // any thread; a vehicle has got another pit or new graphics
 
-    // By pit. The season's list is read when it is first needed.
+    // The season's list names the team of each pit. It is read when it is first needed.
     std::optional<std::string_view> GetPitGroupName(int pit);
     std::optional<int> FindPitGroup(std::string_view name);
-    int32_t GetPitGroupShare(int pit);  // vehicles that it takes
+    int32_t GetPitGroupShare(int pit);  // how many vehicles the pit takes
 
-    void FindPitBoxObjects();  // when the track scene has been made
+    void FindPitBoxObjects();  // called when the track's scene has been made
     [[nodiscard]] bool IsPitBoxObject(const Instance& instance) const;
-    void UpdatePitBoxObjects();  // after a vehicle got a pit or left
+    void UpdatePitBoxObjects();  // called after a vehicle got a pit or left
     void ShowAllPitBoxObjects();
     void UpdatePitBoxNumbers();
     void ReassignPits();

@@ -76,7 +76,9 @@ CrewCues CrewCues::ForStop(const CrewTimeline& timeline) {
         cancel({fuelOn, fuelOff});
     }
     at[release] = done - releaseSignal;
-    if (!front) at[frontJackDown] = std::max(done - 1, 0.f);  // the front jack also stops the vehicle
+    // Even when no front tyre is changed, the front jack comes down late, since it also holds the vehicle
+    // back.
+    if (!front) at[frontJackDown] = std::max(done - 1, 0.f);
     return cues;
 }
 
@@ -136,7 +138,7 @@ void PitCrew::AddFigure(const KeyValueNode& description) {
     member.governed = ReadNumber(description, "Governed", 0);
     member.animationSlot = ReadNumber(description, "Slot", -1);
 
-    // "Animation = cue, file"
+    // Each animation is a line "Animation = cue, file".
     for (const auto& line : description.children) {
         const std::string text = line->value.value_or("");
         if (!TextEqualNoCase(line->name, "Animation")) continue;
@@ -220,11 +222,12 @@ void PitCrew::UpdateScene(bool seen) {
     for (Member& member : members) {
         member.figure.ApplyPose();
         member.figure.ForgetTime();
-        member.figure.Evaluate(-CrewCues::never);  // at rest, whatever the last stop's cues were
+        member.figure.Evaluate(-CrewCues::never);  // the pose at rest, whatever the last cues were
     }
 }
 
-// Ctrl+A switches it; A selects a figure, and the arrow keys, comma and period move it.
+// Ctrl+A switches the crew's editor on and off. In it A selects a figure, and the arrow keys, comma and
+// period move that.
 void PitCrew::UpdateEditor(float frameTime) {
     for (const int32_t key : GetFrameTypedKeys()) {
         if (key == (TypedKey::ctrl | ScanCode::a)) {

@@ -12,11 +12,11 @@
 
 class KeyValueNode;
 
-// What a stop has for its crew to do. Times are in s.
+// The work of the crew at one stop. Times are in s.
 struct CrewTimeline {
     float wait = 0;  // until the crew is ready
     std::array<bool, 4> wheelChanged{};
-    std::array<float, 4> wheelTimes{};  // that each takes longer than it should
+    std::array<float, 4> wheelTimes{};  // extra time that a wheel takes
     bool fuel = false;
     float fuelDelay = 0, fillTime = 0;
     float workingTime = 0;
@@ -35,7 +35,7 @@ struct CrewCues {
         fuelOff,
         firstWheel,  // front left, front right, rear left, rear right
         afterLastWheel = firstWheel + 4,
-        // Of a stop/go penalty.
+        // The cues from here on are for a stop/go penalty.
         penaltyRelease = 14,
         penaltyHalfWay = 18,
         penaltyFirstQuarter = 20,
@@ -57,12 +57,12 @@ class PitCrew {
     PitCrew(Scene* scene, std::string_view crewFile, std::string_view name);
     ~PitCrew();
 
-    void Place(const Vec3& position, const Vec3& angles);  // around a vehicle whose reference point is there
+    void Place(const Vec3& position, const Vec3& angles);  // where the reference point of its vehicle is
     void Show(bool idleOnly);
     void Hide();
     bool IsVisible() const;
-    // Shows the figures that stand in for parts of the vehicle, or puts them by after the stop. False when
-    // there are none.
+    // Shows the figures that stand in for parts of the vehicle, such as wheels, or puts them away after the
+    // stop. False when the crew has none.
     bool ShowForStop(bool working);
     void SetStopTimeline(const CrewTimeline& timeline) { SetCues(CrewCues::ForStop(timeline)); }
     void SetStopGoTimeline(float seconds) { SetCues(CrewCues::ForStopGo(seconds)); }
@@ -74,8 +74,8 @@ class PitCrew {
     struct Member {
         Figure figure;
         bool visibleAtRest = true;
-        bool governed = false;       // by that also when the crew has nothing to do
-        int32_t animationSlot = -1;  // 0 and up: it stands in for a part of the vehicle
+        bool governed = false;  // without it an idle crew shows the figure even when `visibleAtRest` is off
+        int32_t animationSlot = -1;  // 0 or more: the figure stands in for a part of the vehicle
         bool shown = false;
     };
     struct Editor {
@@ -95,7 +95,7 @@ class PitCrew {
     Instance* root = nullptr;
     std::vector<Member> members;
     Vec3 rootPosition, rootAngles;
-    int32_t poseRefreshes = 0;  // frames in which the figures are posed anew
+    int32_t poseRefreshes = 0;  // frames in which the figures are still to be posed anew
     bool visible = false, animating = false, castsShadows = false;
     float startTime = 0;  // s
     Editor editor;

@@ -1,4 +1,4 @@
-// Pit stops: the component that spaces out the AI's ways through the pit lane.
+// Keeps AI drivers from crowding the pit lane: tells each when he may drive off into it.
 #pragma once
 
 #include <array>
@@ -13,8 +13,8 @@ class PitMan : public GameComponent {
     void Restart();
 
     void SetHeadingIntoPits(VehicleSlot& slot, bool heading);
-    // Whether an AI driver may take the pit lane now. Outside races the answer spreads the field's runs
-    // over the session, partly by chance.
+    // Whether an AI driver may drive off from his stall or garage into the pit lane now. Outside races the
+    // answer spreads the field's runs over the session, partly by chance.
     [[nodiscard]] bool MayEnterPits(VehicleSlot& slot);
 
   private:

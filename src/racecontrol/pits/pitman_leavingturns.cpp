@@ -19,13 +19,13 @@ namespace {
 
 constexpr float turnInterval = 18;  // s
 
-// s from the session's start to its end, or to so much later.
+// The length of the session in s, but not more than `longest`.
 float GetSessionSpan(float longest) {
     return std::min(steward->times.phaseEnd - steward->times.phaseStart, longest);
 }
 
-// How keen a driver is to go out, 0 to 1: those who are behind their plan more, and early in the session
-// those with the later pits. The others wait for an empty track.
+// How keen a driver is to go out, 0 to 1. Drivers who are behind their plan are keener, and early in the
+// session those with the later pits. The others wait for an empty track.
 float GetEagerness(const VehicleSlot& slot, float progress, float emptiness) {
     const std::vector<PlannedStop>& stops = slot.aiDriver->plan.stops;
     const auto planned = float(stops.empty() ? steward->lapLimit : stops.back().lap);
@@ -63,7 +63,8 @@ void PitMan::SetHeadingIntoPits(VehicleSlot& slot, bool heading) {
         headingIntoPits[size_t(slot.index)] = heading ? &slot : nullptr;
 }
 
-// By one that turns into a stall just ahead, or that would come by from behind before this one is under way.
+// Whether another vehicle is in the way: one that turns into a stall just ahead, or one that would come by
+// from behind before this vehicle is under way.
 bool PitMan::IsLaneBlocked(VehicleSlot& slot) {
     for (VehicleSlot*& other : headingIntoPits)
         if (other && (!other->IsInUse() || !other->aiDriver->route.inPitLane)) other = nullptr;

@@ -92,8 +92,8 @@ bool IsWet(const TireBrand* brand, int compound) {
            brand->compounds[size_t(compound)].WetWeather;
 }
 
-// The first dry tyres that a driver goes out on from qualifying on are those that the rules may tie him to.
-// A remote one's own instance tells of his.
+// Records the first dry tyres that a driver uses from qualifying on, because the rules may tie him to them.
+// The tyres of a remote driver are reported by his own instance.
 void RecordCompounds(VehiclePitState& pit, int front, int rear) {
     VehicleScoring& scoring = *pit.slot->scoring;
     bool changed = false;
@@ -109,7 +109,7 @@ void RecordCompounds(VehiclePitState& pit, int front, int rear) {
             ->Put(0, scoring.PackQualifyingCompounds());
 }
 
-// Each stint lasts as long as the fuel that it begins with.
+// The laps of the planned stops: each stint lasts as long as the fuel that it begins with.
 PlannedStops PlanStops(const GarageSetup& setup) {
     constexpr int32_t endlessStint = 1024;  // laps
     PlannedStops plan;

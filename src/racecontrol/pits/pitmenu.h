@@ -18,7 +18,7 @@ struct PitEntry {
         rearTires,
         leftTires,
         rightTires,
-        firstTire,  // the four of a kind go front left, front right, rear left, rear right
+        firstTire,  // front left, front right, rear left, rear right, as all groups of four here
         lastTire = firstTire + 3,
         leftFender,
         rightFender,
@@ -44,9 +44,9 @@ struct RepairLevel {
 
 struct PitMenuEntry {
     double base = 0, step = 0;  // in the units of the garage
-    int32_t count = 1;          // of choices
-    int32_t index = 0;          // the selected one
-    int32_t appliedIndex = 0;   // the one that the vehicle has now
+    int32_t count = 1;          // number of choices
+    int32_t index = 0;          // the selected choice
+    int32_t appliedIndex = 0;   // the choice that the vehicle has now
     bool shown = false, wraps = true, locked = false;
     std::string valueText;
 
@@ -59,18 +59,18 @@ struct PitMenuEntry {
 
 using PitMenu = std::array<PitMenuEntry, PitEntry::count>;
 
-// An entry that stands for a parameter of the garage setup.
+// A menu entry that changes a parameter of the garage setup.
 struct PitSetting {
     static constexpr int wholeCar = -1;
 
     int entry, wheel;
-    int kind;  // `GarageSetup::General`, or of a wheel `GarageSetup::OfWheel`
+    int kind;  // a `GarageSetup::General`, or for a wheel a `GarageSetup::OfWheel`
 };
 [[nodiscard]] std::span<const PitSetting> GetPitSettings();  // in the order of the menu
 
-// The stops of the setup's strategy, for the player.
+// The player's stops, as planned in the strategy of his setup.
 struct PlannedStops {
-    static constexpr int32_t made = INT32_MIN;  // in place of a lap
+    static constexpr int32_t made = INT32_MIN;  // the `lap` of a stop that has been made
 
     int32_t count = -1;
     struct Stop {
@@ -82,6 +82,6 @@ struct PlannedStops {
     std::span<const Stop> InUse() const { return {stops.data(), size_t(std::clamp(count, 0, 3))}; }
 };
 
-// Some names depend on the car: by its `GarageDisplayFlags`, or else those of the player's.
+// Some names depend on the `GarageDisplayFlags` of a car. Without flags, those of the player's car count.
 [[nodiscard]] std::string_view GetPitMenuEntryName(int entry, uint32_t namingFlags);
 [[nodiscard]] std::string_view GetPitMenuEntryName(int entry);

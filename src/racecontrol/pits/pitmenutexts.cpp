@@ -21,7 +21,7 @@ template <class Value>
 std::string FormatChange(const PitMenuEntry& entry, int decimals, Value getValue, const char* unit = "") {
     const auto shown = [&](int32_t choice) {
         const double value = getValue(choice);
-        return decimals ? value : std::round(value) + 0.0;  // without a negative zero
+        return decimals ? value : std::round(value) + 0.0;  // adding 0.0 takes the sign off a negative zero
     };
     const double selected = shown(entry.index), change = selected - shown(entry.appliedIndex);
     std::string text = FormatText("%.*f%s", decimals, selected, unit);

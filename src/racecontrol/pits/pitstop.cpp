@@ -24,7 +24,8 @@ bool IsPlayerStillChoosing(float now) {
     return lastChange && now - *lastChange < hesitation;
 }
 
-// m at each wheel. With four tyres to change, the rear or the left side has its turn second.
+// How high the jacks hold each wheel, in m. When both ends or sides get new tyres, the rear or the left side
+// has its turn second.
 std::array<float, 4> GetJackHeights(const VehiclePitState& pit, float now) {
     constexpr float lift = 0.096f, liftingTime = 0.6f;
     enum Wheel { frontLeft, frontRight, rearLeft, rearRight };
@@ -92,7 +93,8 @@ void VehiclePitState::StartPitStop(float now) {
     stop.start = now;
     stop.tenthsShown = -1;
     stop.end = now + ExecutePitStop();
-    // An AI driver is yet to set its vehicle straight on the stall, where the crew stands already.
+    // The player stops where he likes, so the crew goes there. An AI driver still lines up on the stall,
+    // where the crew stands already.
     if (activeCrew && IsDrivenByPlayer(*slot))
         activeCrew->Place(vehicle.GetReferencePosition(), vehicle.angles);
     if (slot->IsPlayer() && !playerFile->noAIControl) pitView = true;

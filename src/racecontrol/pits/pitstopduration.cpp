@@ -31,7 +31,8 @@ Wheels GetWheelsOf(int tireEntry) {
     return wheels[tireEntry - PitEntry::allTires];
 }
 
-// Jobs run side by side, but for a share of each during which nothing else can be done.
+// Adds up the time of the jobs. They run side by side, but for a share of each during which nothing else can
+// be done.
 class Schedule {
   public:
     Schedule(std::string& text, uint32_t namingFlags) : description(text), naming(namingFlags) {}
@@ -84,7 +85,7 @@ class PitService {
         stop.tireWorkStart = stop.tireWorkEnd = stop.start;
         ServeStopGo();
         if (MayWorkOnVehicle()) WorkOnVehicle();
-        // A vehicle file with times that are none must not hold the vehicle for ever.
+        // Times in a vehicle file that are no numbers must not hold the vehicle for ever.
         const float duration = schedule.GetDuration();
         return std::isfinite(duration) ? std::max(duration, 0.f) : 0;
     }
@@ -110,7 +111,7 @@ class PitService {
         pit.activeCrew->SetStartTime(stop.start);
     }
 
-    // A smart crew works all the same when the penalty cannot be served now.
+    // With the option of a smart crew, work is done all the same when the penalty cannot be served now.
     bool MayWorkOnVehicle() const {
         const bool penalty =
             playerFile->smartPitcrew ? stop.serviced[PitEntry::stopGo] : pit.IsStopGoSelected();
@@ -126,7 +127,9 @@ class PitService {
         if (playerFile->smartPitcrew) SelectDamagedTires();
         ChangeTires();
         for (const PitSetting& setting : GetPitSettings()) {
-            if (setting.entry == PitEntry::wedge) ChangeDriver();  // its place among jobs of equal length
+            // The driver changes here, before the wedge is adjusted, because the text names the first of
+            // equally long jobs.
+            if (setting.entry == PitEntry::wedge) ChangeDriver();
             Adjust(setting);
         }
         Repair();
@@ -141,7 +144,8 @@ class PitService {
         schedule.wait = timeline.wait = std::max(std::min(missing * factor, longest), 0.f);
     }
 
-    // A stop that comes more than a lap early upsets the rest of the plan.
+    // Marks the planned stop as made. A stop that comes more than a lap early upsets the plan, so all of that
+    // is dropped.
     void TickOffPlannedStop() {
         const int32_t lap = slot.scoring->laps + (slot.scoring->sector == 2 ? 1 : 0);
         for (PlannedStops::Stop& planned : pit.plan.stops) {
@@ -181,7 +185,8 @@ class PitService {
         return wheels;
     }
 
-    // Each through the entry that changes the fewest other wheels with it.
+    // Selects new tyres for the damaged wheels, each through the menu's entry that changes the fewest others
+    // with it.
     void SelectDamagedTires() {
         const Wheels selected = GetSelectedWheels();
         for (int wheel = 0; wheel < 4; ++wheel) {
@@ -207,7 +212,7 @@ class PitService {
             pressure.appliedIndex = pressure.index;
             const float fumble = std::asin(NextRandomSigned()) / std::numbers::pi_v<float> + 0.5f;
             timeline.wheelChanged[wheel] = true;
-            timeline.wheelTimes[wheel] = random * std::pow(fumble, 4.f);  // seldom much
+            timeline.wheelTimes[wheel] = random * std::pow(fumble, 4.f);  // seldom a long time
         }
         const float seconds =
             (wheels.count() <= 2 ? forTwo : forFour) + std::ranges::max(timeline.wheelTimes);
@@ -252,7 +257,7 @@ class PitService {
         if (!entry.IsChanged() || (isPressure && !params.PressureOnTheFly)) return;
         stop.serviced.set(size_t(setting.entry));
         entry.appliedIndex = entry.index;
-        if (ofWheel)  // the first choice of a spring rubber is none
+        if (ofWheel)  // choice 0 of a spring rubber means none: the value 0
             vehicle.SetModelWheelSetting(setting.wheel, setting.kind,
                                          isPressure || entry.index > 0 ? entry.GetValue() : 0);
         else
@@ -282,7 +287,8 @@ class PitService {
         slot.aiDriver->LoadTalent();
         const bool wantsAI = playerFile->aiControlsDriver >> entry.index & 1;
         if (slot.IsPlayer() && wantsAI != (slot.GetControlMode() == aiKinematic)) slot.ToggleAIControl();
-        // Else the AI's new driver would take the green light for the start, and leave the crew.
+        // The AI's new driver must know that the race is on. Otherwise he would take the green light for the
+        // start, and leave the crew.
         if (slot.GetControlMode() == aiKinematic) slot.aiDriver->StartRacing();
     }
 

@@ -61,7 +61,7 @@ void VehiclePitState::SwitchCrew(PitCrew* crew) {
     crew->Show(false);
 }
 
-// A crew that brings wheels of its own takes the vehicle's off for the time.
+// While a crew that has wheels among its figures works, the vehicle's own wheels are not drawn.
 void VehiclePitState::ShowCrewForStop(bool working) {
     Expect(HoldsSteps());
     if (!activeCrew || !activeCrew->ShowForStop(working) || playerFile->pitcrewDetail == 0) return;
@@ -79,7 +79,7 @@ void VehiclePitState::PostExitWorker() {
     if (slot->vehicle->IsInGarage()) exitWorker->Hold();
 }
 
-// Where an instant replay shows the past, a crew at its present work would be out of place.
+// The crews are hidden while an instant replay shows the past, because they are at their present work.
 void VehiclePitState::UpdateCrews(float frameTime, float now) {
     Expect(!physicsThread->IsCurrentThread());
     const bool shown = !replayMan->ShowsThePast();

@@ -32,7 +32,8 @@ namespace {
 // Indices of `PitParams::Preparation`.
 constexpr size_t requestLife = 0, crewPreparation = 1;
 
-// On some tracks the pit lane's entry cannot be told from the road: there only who means to stop is in it.
+// On some tracks the entry of the pit lane cannot be told from the road. There, only a vehicle that means to
+// stop counts as in the pit lane.
 bool TakesEverybodyIn() {
     const KeyValueNode* const key = FindSeasonKey("PitlaneBoundary");
     if (!key || !key->value) return true;
@@ -72,7 +73,7 @@ void TellOfRequest(const VehiclePitState& pit, bool stands) {
     field::ShowMessage(stands ? requested : unrequested);
 }
 
-// Who came in under a caution has served nothing.
+// A player who drove through the pits under a caution has not served his penalty by that, and is told so.
 void RemindOfPenalty(const VehiclePitState& pit) {
     const int32_t kind = pit.slot->scoring->penalties.GetNextInPits().kind;
     if (kind == noPenalty || pit.enteredWithoutCaution || !IsDrivenByPlayer(*pit.slot)) return;
@@ -83,8 +84,8 @@ void RemindOfPenalty(const VehiclePitState& pit) {
 void RejoinRunningOrder(VehicleSlot& slot, bool stopMade) {
     constexpr float marginWithoutStop = 200;  // m
     VehicleScoring& scoring = *slot.scoring;
-    // A vehicle that was in its stall when the caution began takes it here. At the line it would be one lap
-    // behind the others' count, and drive round the whole queue to win it.
+    // A vehicle that was in its stall when the caution began joins the queue here. If it joined at the finish
+    // line, it would count as a lap behind the others, and drive round the whole queue to win that lap back.
     scoring.SetFollowing(true);
     // A vehicle that comes out ahead of the safety car has a lap to drive to the end of the queue.
     const bool aheadOfSafetyCar =
@@ -119,7 +120,7 @@ Arrival CheckArrival(VehicleSlot& slot) {
     if (offset.Length() > reach || std::abs(offset.x) > widest ||
         Dot(vehicle.orientation.Column(2), axes.Column(2)) < leastHeading)
         return beyond ? Arrival::missed : Arrival::notYet;
-    // The crew catches a vehicle that rolls past its marks.
+    // The crew catches a vehicle that rolls past its marks, so that one may still be moving.
     const float fastest = beyond ? 2 : 0.2f;  // m/s
     return offset.z <= shortest && GetVehicleSpeed(vehicle) < fastest ? Arrival::arrived : Arrival::notYet;
 }
@@ -131,7 +132,8 @@ bool IsAttended(const VehiclePitState& pit) {
            (!pit.ArePitStopsAvailable() && scoring.IsRunning() && pit.IsStopGoSelected());
 }
 
-// Also the request of a driver whom nobody will serve lapses: his team-mate waits for the crew.
+// Calls off a request that has stood too long, since AI team-mates do not come in while it stands. That also
+// goes for a driver whom the crew would not serve.
 void AwaitRequestedStop(VehiclePitState& pit, float now) {
     if (now - pit.stateTime > pit.params.Preparation[requestLife]) {
         pit.CancelRequest();
@@ -177,7 +179,8 @@ void BeServed(VehiclePitState& pit, float now) {
     pit.StepPitStop(now);
 }
 
-// It may have come back onto the track without passing the exit's line.
+// Whether the vehicle is on the track itself. It may have come back there without passing the line at the pit
+// exit.
 bool IsOnMainPath(Vehicle& vehicle) {
     const Waypoint* waypoint = vehicle.GetNearestWaypoint();
     if (!waypoint || waypoint->branchId != Waypoint::mainPath) return false;
@@ -233,7 +236,7 @@ void VehiclePitState::SetState(int32_t newState) {
 
 void VehiclePitState::ApplyPitStateEvent(const GameEvent& event) {
     Expect(HoldsSteps());
-    // What this instance has posted took effect at once, and may be out of date by now.
+    // An event that this instance has posted itself took effect at once, and may be out of date by now.
     if (IsDrivenHere(*slot)) return;
     const auto [newState, lapTiming] = PitState::Read(event);
     if (newState > PitStatus::leaving || lapTiming > lapTimed) return;
@@ -242,7 +245,7 @@ void VehiclePitState::ApplyPitStateEvent(const GameEvent& event) {
     if (slot->GetControlMode() != remoteVehicle) return;
     if (newState == PitStatus::none) LeavePitLane(false);
     if (newState == PitStatus::approaching) EnterPitLane(false);
-    if (newState == PitStatus::stopped) stopMade = true;  // a co-driver may drive on from here
+    if (newState == PitStatus::stopped) stopMade = true;  // counts for a co-driver here who takes over
 }
 
 void VehiclePitState::TakeState(int32_t newState, float time) {
@@ -269,7 +272,8 @@ void VehiclePitState::RequestPitStop() {
     if (atPitEntry) EnterPitLane(true);
 }
 
-// In the garage or the lane a state of none would tell the others that it has left the pits.
+// In the garage or the pit lane the state does not become `none`: that would tell the other instances that
+// the vehicle has left the pits.
 void VehiclePitState::CancelRequest() {
     Expect(HoldsSteps());
     if (state == PitStatus::requested) SetState(inPitLane ? PitStatus::leaving : PitStatus::none);
@@ -351,14 +355,15 @@ void VehiclePitState::LeavePitLane(bool atLine) {
         BeginFirstLapBeyondLine(*slot);
         driveThruDue = scoring.CountDriveThruPenalties() > 0;
         SetState(PitStatus::none);
-        // The laps to the grid, before the race, are no stops of it.
+        // Drives through the pits on the way to the grid, before the race, do not count as pit stops.
         if (game->GetSessionPhase() != SessionPhase::pitsOpen) ++scoring.pitStops;
         if (BreaksRedLight(*slot, TrackLights::pitOutSignal))
             scoring.PenalizePitExitClosed();
         else if (game->GetSessionPhase() == SessionPhase::green && yellow == YellowState::none)
             scoring.phase = RacePhase::racing;
     }
-    // A vehicle touches the line for several passes, and one on the track may brush it.
+    // The line counts once, for a vehicle that comes out of the pits: it is touched in several passes of the
+    // collision, and a vehicle on the track may brush it.
     if (atLine && std::exchange(exitLineAhead, false)) {
         if (IsDrivenByPlayer(*slot)) game->RunOnMainThread(RevertTemporaryHudOption);
         if (driveThruDue && !stopMade && enteredWithoutCaution && IsDrivenHere(*slot))
@@ -368,7 +373,7 @@ void VehiclePitState::LeavePitLane(bool atLine) {
             RejoinRunningOrder(*slot, stopMade);
     }
     pitsOpen = true;
-    if (!exitLineAhead) enteredWithoutCaution = true;  // else the line has yet to ask for it
+    if (!exitLineAhead) enteredWithoutCaution = true;  // the checks at the exit line need the old value
     if (exitWorker) exitWorker->Hide();
 }
 

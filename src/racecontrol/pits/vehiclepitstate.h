@@ -34,7 +34,7 @@ struct PitStop {
     float lastDuration = 0;
     std::string description;  // what takes the time
     std::bitset<PitEntry::count> serviced;
-    float fuelAtStart = 0, fuelTarget = 0;  // l
+    float fuelAtStart = 0, fuelTarget = 0;  // litres
     float fuelFlowStart = 0;
     float tireWorkStart = 0, tireWorkEnd = 0;
     int32_t tenthsShown = -1;  // on the pit timer
@@ -50,38 +50,38 @@ class VehiclePitState {
 
     // --- the way through the pits -------------------------------------------------------------------
     int32_t state = PitStatus::none;
-    float stateTime = 0;    // s, of the last change
-    float requestTime = 0;  // s, since when the crew gets ready; 0 once the player was told that it is
-    bool inPitLane = true;  // between its entry and its exit
+    float stateTime = 0;    // s, when the state last changed
+    float requestTime = 0;  // s, when the crew began to get ready; 0 once the player knows that it is ready
+    bool inPitLane = true;  // between the entry and the exit of the pits
     bool atPitEntry = false;
-    bool exitLineAhead = false;  // it was in the pit lane, and has not passed the line at its end
-    // Of this visit to the pit lane.
+    bool exitLineAhead = false;  // was in the pit lane, and has not passed the line at its end
+    // What has happened in the current visit to the pit lane.
     bool pitsOpen = true, enteredWithoutCaution = true, stopMade = false;
-    bool passesStall = false;   // the automatic pit lane does, for only that serves a drive-through
-    bool driveThruDue = false;  // as it left the lane, before it is judged for its speed there
+    bool passesStall = false;   // the autopilot drives past the stall, to serve a drive-through penalty
+    bool driveThruDue = false;  // a drive-through penalty was open when the vehicle left the lane
     bool pitView = false;       // the player watches the stop
 
     bool WantsStop() const { return state >= PitStatus::requested && state <= PitStatus::stopped; }
-    void SetState(int32_t newState);  // and tells the other instances
+    void SetState(int32_t newState);  // also tells the other instances
     void ApplyPitStateEvent(const GameEvent& event);
     void RequestPitStop();
     void CancelRequest();
-    void TogglePitRequest();  // the player's control
-    // When the slot restarts; nobody is told.
+    void TogglePitRequest();  // the player has pressed the control for it
+    // `SetDriving` and `SetInGarage` are for a slot that restarts, and tell the other instances nothing.
     void SetDriving();
     void SetInGarage();
-    [[nodiscard]] bool CanPitNow() const;  // a caution may have closed the pits
+    [[nodiscard]] bool CanPitNow() const;  // false while a caution has closed the pits to it
     [[nodiscard]] bool IsServiceAvailable() const;
     void EnterPitLane(bool atLine);
     void LeavePitLane(bool atLine);
-    void Update(float now);  // from the vehicle's step
+    void Update(float now);  // called in every step of the vehicle
 
     // --- the menu -----------------------------------------------------------------------------------
     PitMenu menu;
     PitParams params;
     PlannedStops plan;
     const TireBrand* tireBrand = nullptr;
-    uint32_t displayFlags = 0;  // the setup's
+    uint32_t displayFlags = 0;  // the `GarageDisplayFlags` of the setup
 
     void LoadPitMenu(const GarageSetup& setup, bool keepCompounds);
     bool ArePitStopsAvailable() const { return !menu[PitEntry::pitStops].shown; }
@@ -91,15 +91,16 @@ class VehiclePitState {
     void FormatEntryTexts();
     void SetStopGoEntry(bool outstanding);
     void SetDriverEntry(int driver);
-    void RaiseDamageRepair(int level);    // a `RepairLevel` for the next stop; none resets it
-    void SetFuelChoice(double litres);    // to add, or in all, as the profile has it
-    void SetFuelAfterStop(float litres);  // asks for as much as is missing
-    float GetFuelAfterStop() const;       // l that the fuel entry asks for
-    // Index in the brand of a tyre entry's choice 1, 2, ...; -1 for none.
+    void RaiseDamageRepair(int level);    // raises it to this `RepairLevel` if offered; `none` resets it
+    void SetFuelChoice(double litres);    // litres to add or to have after the stop, as the profile says
+    void SetFuelAfterStop(float litres);  // chooses the refill that leaves so many litres in the tank
+    float GetFuelAfterStop() const;       // litres in the tank after the stop, by the fuel entry
+    // Choice 1, 2, ... of a tyre entry as an index in the compounds of the brand; -1 when there is no such
+    // choice.
     int GetCompoundChoice(int choice, int entry) const;
     int FindCompoundChoice(int compound, int entry) const;  // 0 when it is not offered
     void CountCompoundChoices();
-    // The compound, or the one that the pit menu offers in its place.
+    // Gives the compound, or the one that the pit menu offers in its place.
     int LegalizeCompound(int wheel, int compound) const;
     void ApplyQualCompoundsEvent(const GameEvent& event);
     void CheckPlannedStops();
@@ -109,21 +110,21 @@ class VehiclePitState {
     PitStop stop;
 
     void StartPitStop(float now);
-    float ExecutePitStop();  // does most of the work at once; gives the seconds that it takes
+    // Does most of the work at once, and gives the time in s for which the vehicle has to stand.
+    float ExecutePitStop();
     void StepPitStop(float now);
-    void BreakOffStop();  // lets a vehicle that stands in its stall down and go
+    void BreakOffStop();  // lets down a vehicle that stands in its stall, and lets it go
 
     // --- the crews ----------------------------------------------------------------------------------
     std::unique_ptr<PitCrew> normalCrew, tenSecondCrew;
     PitCrew* activeCrew = nullptr;
-    std::unique_ptr<ExitWorker> exitWorker;  // of the player's vehicle
+    std::unique_ptr<ExitWorker> exitWorker;  // only for the player's vehicle
 
     void LoadPitCrew();  // resets all of this record first
     void ChooseCrew();
     void SwitchCrew(PitCrew* crew);
     void ShowCrewForStop(bool working);
-    void
-    PostExitWorker();  // the player goes from the garage to driving: he holds the car until the lane is free
+    void PostExitWorker();  // holds the player's car at the garage until the lane is free
     void UpdateCrews(float frameTime, float now);  // main thread, every frame
 
   private:
@@ -131,4 +132,4 @@ class VehiclePitState {
     void EndPitView();
 };
 
-void ShowPitSpeedLimit();  // in the message centre, when there is one
+void ShowPitSpeedLimit();  // in the message centre; nothing when there is no limit

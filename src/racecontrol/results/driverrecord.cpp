@@ -63,7 +63,7 @@ void WriteLap(XmlLines& lines, int number, const LapRecord& lap) {
 void WriteOutcome(XmlLines& lines, const VehicleSlot& slot) {
     constexpr std::string_view statusNames[] = {"None", "Finished Normally", "DNF", "DQ"};
     const VehicleScoring& score = *slot.scoring;
-    // When a heat's end is simulated, those who sat it out are done too.
+    // When the end of a heat is simulated, vehicles that sat it out are marked as finished, too.
     const bool satOut = !slot.inSession && !HasLeft(slot) && score.finishStatus == finishedVehicle;
     const int32_t status = satOut ? int32_t(runningVehicle) : score.finishStatus;
     if (score.bestLap > 0) lines.Add("BestLapTime", score.bestLap, 4);
@@ -76,7 +76,8 @@ void WriteOutcome(XmlLines& lines, const VehicleSlot& slot) {
     if (slot.penaltyMass > 0) lines.Add("PenaltyMass", slot.penaltyMass, 1);
 }
 
-// Two bits for who drove, two for each aid that has levels, then one for each of the others.
+// The lowest two bits tell who drove. The next ones hold the level of some aids, two bits for each, and then
+// whether each of the other aids was on.
 std::string DescribeControl(uint32_t bits) {
     constexpr const char* controls[] = {"UnknownControl", "AIControl", "PlayerControl", "MixedControl"};
     std::string text = controls[bits & 3];
@@ -106,7 +107,7 @@ void ForEachRun(std::span<const LapRecord> laps, Value LapRecord::*value, Write 
 void WriteSwaps(XmlLines& lines, const VehicleSlot& slot, std::span<const LapRecord> laps) {
     const std::vector<std::string>& names = slot.scoring->driverNames;
     if (names.empty()) return;
-    // Who has joined later does not know who drove the laps before.
+    // An instance that has joined later does not know who drove the laps before.
     const bool oneDriver = std::ranges::all_of(
         laps, [](const LapRecord& lap) { return lap.driver == 0 || lap.driver == LapRecord::noDriver; });
     if (oneDriver && names.front() == slot.GetDriverName()) return;

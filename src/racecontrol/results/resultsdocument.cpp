@@ -12,7 +12,7 @@ namespace {
 constexpr size_t longestText = 505;
 using EscapedText = BoundedList<char, longestText>;
 
-// The length of the character of several bytes that begins the text, when XML allows it; else 0.
+// The length of the first character in bytes, when it has several and XML allows it; otherwise 0.
 size_t MeasureUtf8(std::string_view text) {
     const size_t length = size_t(std::countl_one(uint8_t(text[0])));
     if (length < 2 || length > 4 || length > text.size()) return 0;
@@ -72,7 +72,7 @@ std::string EscapeXmlText(std::string_view text) {
 }
 
 void AddResultsStreamEntry(std::string_view element, std::string_view attributes, std::string_view content) {
-    // Each thread's line keeps its room, so that a step does not allocate.
+    // Each thread keeps its own line and the memory of that, so that a simulation step allocates none.
     thread_local std::string line;
     line.reserve(2 * longestText);
     const EscapedText escaped = Escape(content);

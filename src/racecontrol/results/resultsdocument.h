@@ -11,16 +11,16 @@ class ResultsDocument {
   public:
     void Open(std::string_view head);  // drops what was there
     bool IsOpen() const;
-    // The whole text; none when it was not open, or holds no session.
+    // Gives the whole text; none when the document was not open, or holds no session.
     [[nodiscard]] std::optional<std::string> Close();
 
-    // A session's element: the opening, the stream's entries, then the drivers. Each step does nothing unless
-    // the one before was taken.
+    // A session is written with `BeginSession`, `AddEntry` for each entry of its stream, `EndStream` and
+    // `EndSession`. Each of them does nothing unless the one before was called.
     void BeginSession(int32_t number, std::string_view opening);
     void AddEntry(std::string_view line);
     [[nodiscard]] std::optional<int32_t> EndStream();  // gives the session's number
     void EndSession(std::string_view drivers);
-    void DropSession();  // in place of that: takes it out again
+    void DropSession();  // instead of `EndSession`: takes the session out
 
     int32_t GetLastSession() const;
 
@@ -31,7 +31,7 @@ class ResultsDocument {
     int32_t session = -1;
     bool holdsSession = false;
     std::string text;
-    size_t sessionStart = 0;  // in the text
+    size_t sessionStart = 0;  // where the last session begins in `text`
 };
 
 // The lines of the document. Texts are escaped.
@@ -46,5 +46,5 @@ class XmlLines {
 };
 
 class VehicleSlot;
-// `rank` by the best lap, from 1.
+// `rank` is the driver's place by the best lap, from 1.
 void WriteDriverRecord(XmlLines& lines, const VehicleSlot& slot, int rank);

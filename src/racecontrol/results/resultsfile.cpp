@@ -32,7 +32,7 @@ const char* GetSessionCode(int32_t session) {
     return size_t(session) < std::size(codes) ? codes[session] : "NA";
 }
 
-// The format takes the local year, month, day, hour, minute and second.
+// Fills the local year, month, day, hour, minute and second into the format.
 std::string FormatLocalTime(const char* format, std::time_t time) {
     std::tm local{};
     localtime_r(&time, &local);
@@ -181,7 +181,8 @@ bool IsResultsName(const std::string& name, std::string_view code) {
     return end > 0 && TextEqualNoCase(name.substr(size_t(end)), std::string(code) + ".XML");
 }
 
-// The oldest of the same kind go, so that with the new one there are as many as the player wants.
+// Deletes the oldest results of the same kind, so that with the new file there are as many as the player
+// wants.
 void PruneResults(std::string_view newName, std::string_view code) {
     const size_t wanted = size_t(int32_t(playerFile->numberRaceResults));
     std::vector<std::string> names;
@@ -228,7 +229,7 @@ void Steward::WriteRaceSettings() {
 
 void Steward::WriteSessionResults() {
     Expect(HoldsSteps());
-    constexpr double shortestSession = 5;  // s: one that is passed by on the way to the next has no results
+    constexpr double shortestSession = 5;  // s: a session that was merely skipped has no results
     const std::optional<int32_t> session = results->EndStream();
     if (!session) return;
     pluginManager->NotifySessionEnd();
@@ -241,7 +242,7 @@ void Steward::WriteSessionResults() {
 
 void Steward::FinishResultsFile() {
     Expect(HoldsSteps());
-    WriteSessionResults();  // of one that still runs
+    WriteSessionResults();  // of a session that still runs
     const std::optional<std::string> text = results->Close();
     if (!text) return;
     const char* code = playerFile->multiSessionResults ? "" : GetSessionCode(results->GetLastSession());

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int32_t shownOnly = 1;  // of the rule: blue flags are never enforced
+constexpr int32_t shownOnly = 1;  // value of the rule: blue flags are never enforced
 
 bool CanBeFlagged(const VehicleSlot& slot, const Waypoint* waypoint) {
     constexpr float farthestOutside = 8, slowest = 1;  // m, m/s
@@ -24,7 +24,7 @@ bool CanBeFlagged(const VehicleSlot& slot, const Waypoint* waypoint) {
            GetVehicleSpeed(*slot.vehicle) > slowest;
 }
 
-// s between two vehicles from which the flag is shown.
+// The flag is shown when the vehicle behind is nearer than this, in s.
 float GetTimeWindow() {
     const int32_t strictness = steward->rules.blueFlags;
     const float window = strictness == shownOnly ? 0.5f : 0.1f + 0.2f * float(strictness - 1);
@@ -45,7 +45,8 @@ bool IsPositionCurrent(const VehicleSlot& slot) {
     return slot.GetControlMode() != remoteVehicle || field::Now() - GetPositionTime(slot) <= oldest;
 }
 
-// The nearest vehicle behind that has to be let by. A flag that is out stays out a little longer.
+// The nearest vehicle behind that has to be let by. Limits are wider for a flag that is out already, so that
+// it does not flicker.
 const VehicleSlot* FindChaser(VehicleScoring& scoring, const Waypoint& waypoint, bool flagged) {
     constexpr float slowestChaser = 5;  // m/s
     const float margin = 0.1f * GetTimeWindow();
@@ -61,7 +62,7 @@ const VehicleSlot* FindChaser(VehicleScoring& scoring, const Waypoint& waypoint,
         float gap = scoring.lapDistance - other.scoring->lapDistance;
         gap += (gap < 0 ? field::LapLength() : 0) - (vehicle.extents.front + vehicle.extents.rear);
 
-        // One that was far behind on the lap a moment ago has not caught up: it has just been passed.
+        // A vehicle that was far behind on the lap a moment ago has not caught up: it has just been passed.
         auto farAway = scoring.blueFlag.farAway[size_t(other.index)];
         if (gap >= radius) farAway = true;
         const float otherSpeed = GetVehicleSpeed(*other.vehicle);

@@ -18,8 +18,8 @@
 
 namespace {
 
-// Such laps are taken off again when the caution ends: they must neither end the race nor add laps to it for
-// those who keep to it.
+// Laps that a driver gains on the safety car are taken off again when the caution ends. So they must neither
+// end the race nor make it longer for the others.
 bool HasLappedSafetyCar(const VehicleScoring& scoring) {
     return scoring.IsFollowingSafetyCar() && scoring.GetFollowDistance() < -0.5f * field::LapLength();
 }
@@ -31,7 +31,8 @@ bool IsLeading(const VehicleScoring& scoring) {
     });
 }
 
-// The others race on until the leader has come round, but not for ever.
+// Whether a race by time ends for a vehicle that crosses the line now. When the time is up the others race on
+// until the leader has come round, but not for ever.
 bool IsOutOfTime(VehicleScoring& scoring, float crossingTime) {
     if (crossingTime < steward->times.phaseEnd) return false;
     return IsLeading(scoring) || ++scoring.lapsAfterTime >= GetRuleInt("TimedRaceNonLeaderLaps", 2);
@@ -44,10 +45,11 @@ void TakeChequeredFlag(VehicleScoring& scoring, float crossingTime) {
     OnPlayerFinished(*scoring.slot);
 }
 
-// Over a network a crossing may be reported after later ones. Vehicles that have come round since the flag
-// have taken it too: with one more lap they would pass all that were as far behind as they.
+// Over a network the winner's crossing may be reported after later ones. Vehicles that have crossed the line
+// after him have then taken the flag, too. If they raced on, they would gain a lap on others that were as far
+// behind.
 void FlagVehiclesSince(float flagTime) {
-    constexpr float longestDelay = 20;  // s; what is older comes from a wrong clock
+    constexpr float longestDelay = 20;  // s; a flag that is older comes from a wrong clock
     if (field::Now() - flagTime > longestDelay) return;
     for (VehicleSlot& slot : field::Slots()) {
         VehicleScoring& scoring = *slot.scoring;
@@ -100,9 +102,9 @@ void JudgePracticeLap(VehicleScoring& scoring, float crossingTime) {
         if (IsQualifyingSession() && steward->rules.parcFerme > 0 && slot.IsPlayer() && IsDrivenHere(slot))
             netComm->SendParcFerme(slot);
     }
-    // The last lap that is allowed is the one back to the pits.
     const bool timeIsUp = crossingTime >= steward->times.phaseEnd;
     if (timeIsUp || scoring.laps >= steward->lapLimit) scoring.SetFinished();
+    // The last lap that is allowed is the one back to the pits, so driving ends before it.
     if (timeIsUp || scoring.laps >= steward->lapLimit - 1) {
         if (IsQualifyingSession() && &slot == dynMan->GetViewedSlot()) ScheduleLeave();
     } else if (scoring.laps == steward->lapLimit - 2) {
@@ -117,5 +119,6 @@ void VehicleScoring::SetFinished() {
         if (IsFollowingSafetyCar()) CheckFormationRules(0, FormationCheck::beforeFinish);
         JudgePitSpeeding();
     }
-    if (finishStatus != disqualifiedVehicle) finishStatus = finishedVehicle;  // by one of these two
+    // The checks above may have disqualified the vehicle.
+    if (finishStatus != disqualifiedVehicle) finishStatus = finishedVehicle;
 }

@@ -22,7 +22,7 @@ bool AreFormationRulesInForce(const VehicleScoring& scoring) {
            scoring.phase == RacePhase::started;
 }
 
-// None while nothing is checked.
+// The waypoint by which the player is judged; none in the waypoint editor, where nothing is checked.
 const Waypoint* FindCheckedWaypoint(const VehicleScoring& scoring) {
     return waypointEditor->IsActive() ? nullptr : scoring.slot->vehicle->GetNearestWaypoint();
 }
@@ -45,12 +45,13 @@ void VehicleScoring::CheckTrackLimits() {
     if (AreFormationRulesInForce(*this)) CheckFormationRules(checkInterval, FormationCheck::periodic);
 }
 
-// Otherwise a cut would last until he drives again, and he would be judged by where the AI has brought the car.
+// Without these checks a cut that the player has begun would last until he drives again, and he would be
+// judged by where the AI has brought the car.
 void CheckWhatPlayerBegan(VehicleScoring& scoring) {
     const Waypoint* const waypoint = FindCheckedWaypoint(scoring);
     if (!waypoint) return;
-    scoring.wrongWayDistance = scoring.wallRiding.continuous = 0;  // the AI turns round, and its laps count
-    scoring.MeasurePitSpeeding(0);  // his speeding is judged as the car leaves the lane
+    scoring.wrongWayDistance = scoring.wallRiding.continuous = 0;  // else the AI's laps might not count
+    scoring.MeasurePitSpeeding(0);  // the player's speeding is judged when the car leaves the lane
     if (scoring.conduct.suspect != ConductWatch::nobody && scoring.RulesApply(FlagRules::penalties))
         scoring.CheckUnsportsmanlike(field::Now());
     if (scoring.cut.cutting) CheckCutting(scoring, *waypoint);

@@ -11,5 +11,5 @@ void CheckWallRiding(VehicleScoring& scoring, const Waypoint& waypoint, std::opt
 void CheckWrongWay(VehicleScoring& scoring, const Waypoint& waypoint);
 void CheckHeadlights(VehicleScoring& scoring, const Waypoint& waypoint);
 
-// While the AI drives the player's car: what the player has begun before comes to its end.
+// While the AI drives the player's car, this brings to an end what the player had begun, such as a cut.
 void CheckWhatPlayerBegan(VehicleScoring& scoring);

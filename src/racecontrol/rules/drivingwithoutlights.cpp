@@ -14,7 +14,7 @@
 namespace {
 
 bool IsDrivingInTheDark(Vehicle& vehicle, const Waypoint& waypoint) {
-    constexpr float dusk = 0.05f;  // of the light level, between lights on and lights required
+    constexpr float dusk = 0.05f;  // headlights are required this far below the track lights' threshold
     if (vehicle.headlightsOn || !steward->rules.headlightsRequired ||
         GetAmbientLightLevel() >= GetNightLightThreshold() - dusk)
         return false;

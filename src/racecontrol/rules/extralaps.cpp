@@ -13,8 +13,8 @@
 
 namespace {
 
-// "FinishUnderCaution": 1 and 2 extend the race once, 3 and 4 as often as needed; the odd ones leave two
-// laps to run, the even ones three.
+// Values of the rule "FinishUnderCaution": 1 and 2 extend the race once, 3 and 4 as often as needed. The odd
+// ones leave two laps to run, the even ones three.
 int32_t CountLapsToAvoidCautionFinish(int32_t laps) {
     const int64_t lapsLeft = int64_t(steward->lapLimit) - laps;
     const int32_t rule = GetRuleInt("FinishUnderCaution", 0);

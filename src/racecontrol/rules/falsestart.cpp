@@ -12,7 +12,7 @@ constexpr std::string_view notLinedUp = "Not Lined Up Properly";
 
 struct GridBox {
     float radius, ahead;  // m
-    float heading;        // least cosine
+    float heading;        // least cosine to the direction of the place
     float speed;          // m/s
 };
 constexpr GridBox whileWaiting{2, 1.375f, 0.85f, 1}, atGreenLight{2.5f, 1.75f, 0.75f, 0.5f};

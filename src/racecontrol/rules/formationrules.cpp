@@ -23,18 +23,19 @@
 namespace {
 
 constexpr int32_t safetyCarTarget = -1;
-constexpr float pauseAfterPenalty = -5;  // s that a timer starts from
+constexpr float pauseAfterPenalty = -5;  // s; a timer starts from here after a penalty
 
-// The vehicle that another has to follow, as seen from that one.
+// The vehicle that has to be followed, as seen from the one that follows it.
 struct CarAhead {
     const VehicleSlot* slot;
     float ownDistance, distance;  // m of the lap
-    int32_t lapsGained;           // on it, under this caution
+    int32_t lapsGained;           // by the follower, under this caution
 
     int32_t GetTarget() const { return slot->IsSafetyCar() ? safetyCarTarget : slot->index; }
     bool IsStillAhead() const { return lapsGained < 0 || (lapsGained == 0 && distance >= ownDistance); }
     float GetLead() const { return ownDistance - distance + float(lapsGained) * field::LapLength(); }  // m
-    // Who is passed just before the line has a lap less until he gets there too, and is not lapped.
+    // A vehicle that is passed just before the line has a lap less until it crosses the line too. It has not
+    // been lapped.
     bool IsLapped() const { return lapsGained > 0 && GetLead() > field::LapLength() / 2; }
 };
 
@@ -47,7 +48,7 @@ float GetLapDistance(const VehicleSlot& slot) {
     return slot.IsSafetyCar() ? safetyCar.GetLapDistance() : slot.vehicle->GetLapDistance();
 }
 
-// None when it is not known where that vehicle is now.
+// None when it is not known where the vehicle to follow is now.
 std::optional<CarAhead> Measure(const VehicleSlot& slot, const VehicleSlot& followed) {
     constexpr float oldestPosition = 0.8f;  // s
     if (std::abs(field::Now() - GetPositionTime(followed)) > oldestPosition) return {};
@@ -63,7 +64,7 @@ std::optional<CarAhead> Measure(const VehicleSlot& slot, const VehicleSlot& foll
     return ahead;
 }
 
-// m/s along a direction, the nearest vehicles counting most.
+// The mean speed of the other vehicles along a direction, in m/s. The nearest ones count most.
 float GetSpeedOfPack(const VehicleSlot& slot, const Vec3& direction) {
     float sum = 0, weights = 0;
     for (const VehicleSlot& rival : field::Slots()) {
@@ -99,7 +100,7 @@ class FormationJudge {
     const float step;
     const FormationCheck occasion;
     const float now = field::Now();
-    // Both start anew in every pass that does not carry them on.
+    // Each pass resets both values in `watch`. These are the old ones, from which a pass may carry on.
     const bool wasInPlace = std::exchange(watch.inPlace, true);
     const float laggedFor = std::exchange(watch.laggingTimer, 0.f);
     Warning warning = noWarning;
@@ -128,15 +129,16 @@ class FormationJudge {
         return ahead.has_value();
     }
 
-    // Without a safety car its caution laps are those that it has led, not laps that it has gained. One that
-    // has come in before the finish does not cross the line ahead of the field again.
+    // The laps that the head of the field has gained on the safety car. Without a safety car its caution laps
+    // are those that it has led. When the safety car has come in before the finish, it has not crossed the
+    // line again, so the leader's last lap is no gain.
     int CountLapsGainedAtHead() const {
         if (!dynMan->IsSafetyCarInUse()) return 0;
         const bool leadsToFinish = occasion == FormationCheck::beforeFinish && !safetyCar.deployed;
         return scoring.cautionLaps - (leadsToFinish ? 1 : 0);
     }
 
-    // From the green flag to the line.
+    // Whether the green flag is out, but the vehicle has yet to cross the line.
     bool IsPassingFree() const {
         return steward->caution.state == YellowState::greenPending ||
                (game->GetSessionPhase() == SessionPhase::green &&
@@ -178,7 +180,7 @@ class FormationJudge {
     void JudgeRushing(float pace) {
         const int32_t yellow = steward->caution.state;
         if (IsPassingFree() || yellow == YellowState::pending || yellow == YellowState::caution) return;
-        // The head of the second line may keep up with the first.
+        // The head of the second line may keep up with the head of the first.
         const VehicleSlot* const first = trackOrder.SlotAtIndex(0);
         if (first && first != &slot && field::ShorterWay(GetLapDistance(*first) - GetLapDistance(slot)) >= 1)
             return;
@@ -225,7 +227,7 @@ class FormationJudge {
         watch.laggingTimer = laggedFor + step;
         if (watch.laggingTimer > warnAfter && gap > watch.gapWhenLagging) warning = tooSlow;
         if (watch.laggingTimer > judgeAfter) {
-            if (gap < watch.gapWhenLagging) {  // it is catching up
+            if (gap < watch.gapWhenLagging) {  // the vehicle is catching up
                 watch.gapWhenLagging = gap;
                 watch.laggingTimer = 0;
             } else if (!trackOrder.IsLast(slot)) {
@@ -250,7 +252,7 @@ class FormationJudge {
         const Vec3& forward = waypoint->lines.front().direction;
         const float own = Dot(vehicle.position - waypoint->position, waypoint->perpendicular);
         const float other = Dot(passed.position - waypoint->position, waypoint->perpendicular);
-        // One that has left the road, has dropped away or holds up the field may be passed.
+        // A vehicle that has left the road, has dropped away or holds up the field may be passed.
         constexpr float reach = 30, holdingUp = 0.75f;
         if (other <= -waypoint->roadLeft || other >= waypoint->roadRight ||
             std::abs(Dot(passed.position - vehicle.position, forward)) > reach ||
@@ -266,7 +268,8 @@ class FormationJudge {
             scoring.PenalizePassingUnderYellow("Illegally Passed Before Start/Finish");
     }
 
-    // Whether it has also got past the next one in the line.
+    // Whether the judged vehicle has passed not only the one that it should follow, but also the next one in
+    // the line.
     bool IsFarOutOfPlace(const CarAhead& ahead) const {
         constexpr float pastNext = 5, pastHead = 15;  // m
         const VehicleSlot* const next = FindSlotToFollow(*ahead.slot);
@@ -299,7 +302,7 @@ class FormationJudge {
         std::string text = TranslateText(warnings[warning]);
         const float lapsBehind = scoring.GetFollowDistance() / field::LapLength();
         if (warning == tooSlow) {
-            PostRemoveMessageEvent(text, true);  // with the figure that it had
+            PostRemoveMessageEvent(text, true);  // the line on display may name another number of laps
             if (lapsBehind > 0.5f)
                 text += FormatText(" (-%.1f %s)", double(lapsBehind), TranslateText("Laps").c_str());
         }
@@ -307,7 +310,7 @@ class FormationJudge {
     }
 };
 
-// Other values of the rule mean no penalty.
+// The kind of penalty that a rule names. Other values of the rule mean no penalty.
 std::optional<int32_t> GetPenaltyKindRule(std::string_view rule) {
     const int32_t kind = GetRuleInt(rule, stopGoPenalty);
     return kind >= stopGoPenalty && kind <= longestLinePenalty ? std::optional(kind) : std::nullopt;
@@ -321,7 +324,7 @@ void VehicleScoring::CheckFormationRules(float step, FormationCheck occasion) {
 }
 
 bool VehicleScoring::IsExcusedFromSlowDriving() const {
-    constexpr float share = 0.7f;  // of what the road and the brakes allow
+    constexpr float share = 0.7f;  // of the speed and the braking that the road allows
     Vehicle& vehicle = *slot->vehicle;
     const Waypoint* const waypoint = vehicle.GetNearestWaypoint();
     const float speed = GetVehicleSpeed(vehicle);

@@ -5,8 +5,8 @@
 
 struct LapRecord {
     static constexpr uint8_t noDriver = 127;
-    static constexpr int mostKept = 1536;  // of a vehicle in a session
-    static constexpr int spare = 5;        // beyond the laps of a race
+    static constexpr int mostKept = 1536;  // laps of a vehicle in a session
+    static constexpr int spare = 5;        // room beyond the laps of a race
 
     float start = -1;                  // s of simulation time
     float sector1 = -1, sector2 = -1;  // s from the start to each sector line

@@ -1,4 +1,5 @@
-// What happens when a vehicle crosses a timing line: sector and lap times, bests, and taking a caution.
+// What happens when a vehicle crosses a timing line: sector and lap times, bests, and joining the queue of a
+// caution.
 #include "racecontrol/rules/laptimes.h"
 
 #include <algorithm>
@@ -37,8 +38,8 @@ void NoteFuelLevel(VehicleScoring& scoring, uint8_t level) {
     if (LapRecord* record = scoring.FindLapRecord(scoring.laps)) record->fuel = std::min(record->fuel, level);
 }
 
-// This event is sent once only. An instance that misses a sector line's would lack its time in the results,
-// and see the vehicle behind all that have crossed that line.
+// The event is sent only once, but reliably. An instance that missed a sector line's event would lack that
+// time in the results, and see the vehicle behind all others that have crossed the line.
 void PostCheckPoint(const VehicleScoring& scoring, float elapsed, float time, int32_t point, uint8_t fuel) {
     const VehicleSlot& slot = *scoring.slot;
     const bool withControl = slot.statusBits != scoring.reportedControlAndAids && !game->HasAuthority();
@@ -77,7 +78,8 @@ void CallPlayerIntoPits(const VehicleScoring& scoring) {
 void CrossSectorLine(VehicleScoring& scoring, int32_t point, float elapsed) {
     scoring.sector = point;
     if (elapsed > 0) RecordSectorTime(scoring, point, elapsed);
-    // A lap that began away from the line counts, but has no time. The formation lap does not even count.
+    // A lap that did not begin at the finish line counts, but has no time. The formation lap does not even
+    // count.
     const bool formationLap = game->IsRaceSession() && game->GetSessionPhase() == SessionPhase::formationLap;
     if (point == sector1Point && scoring.lapTiming == lapNotTimed && !formationLap)
         scoring.lapTiming = lapInvalid;
@@ -86,7 +88,8 @@ void CrossSectorLine(VehicleScoring& scoring, int32_t point, float elapsed) {
 
 // --- the finish line ------------------------------------------------------------------------------
 
-// A pending caution begins with the leader.
+// While a caution is pending, the leader is the first to join the queue. The others wait until everybody
+// ahead has joined it.
 bool IsVehicleAheadStillRacing(const VehicleScoring& scoring, int32_t lapsBefore) {
     for (const VehicleSlot& rival : field::Slots()) {
         const VehicleScoring& other = *rival.scoring;
@@ -97,7 +100,8 @@ bool IsVehicleAheadStillRacing(const VehicleScoring& scoring, int32_t lapsBefore
 }
 
 void JoinRunningOrder(VehicleScoring& scoring, float crossingTime) {
-    // The order is to see the vehicle as it will be when this crossing has been booked.
+    // The running order needs the laps and the sector that the vehicle will have once this crossing is
+    // counted.
     const int32_t laps = scoring.laps;
     if (scoring.lapTiming != lapNotTimed) ++scoring.laps;
     scoring.sector = 0;
@@ -117,7 +121,7 @@ void CountCautionLap(VehicleScoring& scoring, float crossingTime, int32_t lapsBe
 
     scoring.SetFollowing(true);
     if (!wasFollowing && !scoring.slot->pitState->inPitLane) JoinRunningOrder(scoring, crossingTime);
-    constexpr float settlingTime = 2;  // s before the order is looked at again
+    constexpr float settlingTime = 2;  // s before the order is refreshed again
     trackOrder.lastRefresh = field::Now() + settlingTime;
 }
 
@@ -131,8 +135,8 @@ void CountLap(VehicleScoring& scoring, float elapsed, float crossingTime, int32_
         JudgeRaceLap(scoring, crossingTime);
     else
         JudgePracticeLap(scoring, crossingTime);
-    // Half of a race by time is a matter of the clock. In another session without a lap limit one lap is
-    // enough.
+    // Half of the session's laps are over. Without a lap limit a race goes by the clock instead
+    // (sessionphases.cpp), and in any other session one lap counts as half.
     if (steward->lapLimit == noLapLimit ? !game->IsRaceSession()
                                         : scoring.laps >= (steward->lapLimit + 1) / 2)
         steward->halfDistance = true;
@@ -192,7 +196,7 @@ void VehicleScoring::CrossTimingLine(double crossingTime, int32_t point) {
     constexpr int32_t lineCount = 3;
     if (point != (sector + 1) % lineCount || !RulesApply(FlagRules::none)) return;
 
-    // In qualifying the laps after the flag are counted, for the allowance, but it is too late for a time.
+    // In qualifying, laps after the flag still count towards the lap allowance, but get no time any more.
     const bool timed = lapTiming == lapTimed && finishStatus != finishedVehicle;
     const float elapsed = timed ? float(crossingTime - lapStart) : -1;
     const uint8_t fuel = GetFuelLevel(*slot->vehicle);

@@ -5,7 +5,7 @@
 
 class VehicleScoring;
 
-// Elapsed: s since the lap began.
+// `elapsed` is in s since the lap began.
 void RecordSectorTime(VehicleScoring& scoring, int32_t point, float elapsed);
 void RecordLapTime(VehicleScoring& scoring, float elapsed);
 void BeginTimedLap(VehicleScoring& scoring, double time);

@@ -124,7 +124,8 @@ void VehicleScoring::ApplyPenaltyEvent(const GameEvent& event, bool live) {
                           FormatText("%s received %s penalty, %ds, %dlaps. Result: %s",
                                      slot->GetDriverName().c_str(), GetPenaltyKindName(penalty.kind).data(),
                                      penalty.seconds, deducted, DescribeList(penalties).c_str()));
-    // It was given at the flag itself, where those that were open until then have been charged.
+    // The driver has finished. What was open at the flag has been charged there, so this later penalty is
+    // charged here.
     if (game->IsRaceSession() && finishStatus == finishedVehicle) {
         ChargeUnservedPenalty(*this, penalty);
         entry.chargedSeconds += penalty.chargedSeconds;
@@ -148,7 +149,7 @@ void VehicleScoring::ApplyServeEvent(const GameEvent& event, bool live) {
     const int32_t kind = event.Get<uint8_t>(0);
     const Penalty* const penalty = penalties.Find(kind);
     if (event.payloadLength == 0 || !penalty) return;
-    if (live) {  // after the race too: then it gives back what the flag has cost
+    if (live) {  // the live steward removes the penalty, maybe after the race: its cost is given back
         finishTime -= float(penalty->chargedSeconds);
         laps += penalty->chargedLaps;
     }

@@ -12,8 +12,8 @@ struct Penalty {
 
     int32_t kind = noPenalty;
     int16_t lapsToServe = 0;
-    int16_t seconds = 0;                          // that a stop/go holds the vehicle
-    int32_t chargedSeconds = 0, chargedLaps = 0;  // at the flag, because it was still open
+    int16_t seconds = 0;                          // for which a stop/go holds the vehicle
+    int32_t chargedSeconds = 0, chargedLaps = 0;  // charged at the flag for a penalty that was still open
 };
 
 class PenaltyList {
@@ -24,12 +24,13 @@ class PenaltyList {
     int Count(int32_t kind) const;
     bool IsEmpty() const { return count == 0; }
     const Penalty* Find(int32_t kind) const;                  // the first of that kind
-    const Penalty& First() const { return entries.front(); }  // of no kind in an empty list
-    // The next that can be served in the pits, likewise: a longest line waits for a restart.
+    const Penalty& First() const { return entries.front(); }  // `noPenalty` in an empty list
+    // The next penalty that can be served in the pits, or `noPenalty`. A longest line penalty waits for a
+    // restart.
     const Penalty& GetNextInPits() const;
 
-    // An additive list, and a full one, make their first penalty heavier instead of growing. Gives the entry
-    // that holds it.
+    // An additive list, or a full one, does not grow: its first penalty becomes heavier instead. Gives the
+    // entry that holds the new penalty.
     Penalty& Add(const Penalty& penalty, bool additive);
     void Remove(int32_t kind);  // the first of that kind
 

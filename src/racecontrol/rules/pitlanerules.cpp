@@ -15,16 +15,18 @@
 
 namespace {
 
-// Beside the kinds of penalty.
+// The rules may ask for this instead of a kind of penalty.
 constexpr int32_t disqualification = 3;
 
 struct Tariff {
     std::string kindRule, secondsRule;
-    int32_t usualKind;  // without a rule
-    int32_t offset;     // that both rules have added to their values, so that 0 can mean no penalty
+    int32_t usualKind;  // applies without a rule
+    // In the mod's files the values of `kindRule` and `secondsRule` are higher by this, so that 0 can mean no
+    // penalty.
+    int32_t offset;
 };
 
-// Its name in the rules; none on the test day, when nothing is penalised.
+// The kind of session as the rules name it; none on the test day, when nothing is penalised.
 std::optional<std::string> GetSessionGroup() {
     if (game->GetSession() == SessionNumber::testDay) return {};
     return game->IsRaceSession() ? "Race" : IsQualifyingSession() ? "Qualify" : "Practice";

@@ -30,7 +30,8 @@ void VehicleScoring::ApplyDNFEvent(const GameEvent& event) {
     } else if (IsRunning()) {
         finishStatus = retiredVehicle;
         const auto [reason, distance] = DNF::Read(event);
-        // Of another's vehicle this instance may still have what the pits have mended since.
+        // For a vehicle that is driven elsewhere, this instance may still have an older reason, a fault that
+        // has been mended in the pits since.
         if (retirementReason == RetirementReason::none || !IsDrivenHere(*slot)) retirementReason = reason;
         retiredLapDistance =
             std::isfinite(distance) ? std::clamp(distance, 0.0f, field::LapLength()) : notRetired;

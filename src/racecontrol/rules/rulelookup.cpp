@@ -1,4 +1,4 @@
-// Finds a rule in the mod definition. Nothing here allocates: rules are read in the simulation step.
+// Finds a rule in the mod definition. Nothing here allocates memory, because the simulation step reads rules.
 #include "racecontrol/rules/rules.h"
 
 #include "content/catalogue/trackcatalogue.h"

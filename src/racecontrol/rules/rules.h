@@ -8,9 +8,10 @@
 
 class KeyValueNode;
 
-[[nodiscard]] const KeyValueNode* GetRulesNode(std::string_view key);  // none without the rule
+[[nodiscard]] const KeyValueNode* GetRulesNode(std::string_view key);  // none when there is no such rule
 [[nodiscard]] std::optional<std::string_view> GetRuleText(std::string_view key);
-// The default without the rule; a value that is no number reads as 0.
+// `GetRuleInt` and `GetRuleFloat` give `absent` when there is no such rule. A value that is no number reads
+// as 0.
 [[nodiscard]] int32_t GetRuleInt(std::string_view key, int32_t absent);
 [[nodiscard]] float GetRuleFloat(std::string_view key, float absent);
 

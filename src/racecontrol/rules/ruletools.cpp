@@ -40,7 +40,7 @@ std::optional<std::string> GetSeasonText(std::string_view key) {
     return node->value.value_or("");
 }
 
-// A negative setting leaves it to the rules.
+// The player's setting; when that is negative, the rule with the key decides.
 int32_t GetSettingOrRule(int32_t setting, std::string_view key) {
     return setting >= 0 ? setting : GetRuleInt(key, 0);
 }

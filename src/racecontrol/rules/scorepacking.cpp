@@ -46,7 +46,7 @@ Record ToRecord(const ByteWriter& out) {
     return record;
 }
 
-// What all three records begin with.
+// What `Score` and `ScoreWithSession` begin with.
 struct CommonScore {
     uint32_t bits = 0;
     int16_t laps = 0, cautionLaps = 0;
@@ -74,7 +74,7 @@ struct CommonScore {
         out.Put(bits, laps, cautionLaps, penaltyMass, compounds, pitValue);
         return out;
     }
-    // False when it is of another session: only what lasts for the weekend was taken.
+    // False when the score is of another session. Then only what lasts for the weekend was taken from it.
     bool Apply(VehicleScoring& scoring) const {
         scoring.slot->SetPenaltyMass(penaltyMass);
         scoring.UnpackQualifyingCompounds(compounds);
@@ -158,6 +158,6 @@ void VehicleScoring::ApplyScoreEvent(const GameEvent& event) {
         UnpackScoreWithSession(record, !game->HasAuthority());
         return;
     }
-    if (!slot->IsInUse() && lapRecords.empty()) StartSession();  // its vehicle is yet to come
+    if (!slot->IsInUse() && lapRecords.empty()) StartSession();  // the score has come before the vehicle
     UnpackScore(record);
 }

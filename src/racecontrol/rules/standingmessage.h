@@ -6,9 +6,9 @@
 
 class StandingMessage {
   public:
-    void Show(std::string_view text);      // translated
-    void TakeBack(std::string_view text);  // every line that has the text in it
-    // For a line that the caller puts together: true when it is time to post it.
+    void Show(std::string_view text);      // translates the text
+    void TakeBack(std::string_view text);  // removes every line that has the text in it
+    // For a caller that puts its line together itself: true when it is time to post that.
     [[nodiscard]] bool TakeTurn();
     bool IsShown() const { return shown; }
 

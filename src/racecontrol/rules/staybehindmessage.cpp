@@ -13,7 +13,8 @@
 
 namespace {
 
-// In the formation lap the two lines keep to their sides of the grid; at a restart the first is on the right.
+// In the formation lap the two lines keep to their sides of the grid. At a restart the first line is on the
+// right.
 bool IsInRightLine(const VehicleSlot& slot) {
     const bool inFirst = trackOrder.IsInFirstLine(slot);
     const OrderLine& line = inFirst ? trackOrder.first : trackOrder.second;

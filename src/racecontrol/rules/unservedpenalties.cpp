@@ -37,7 +37,8 @@ bool WouldLoseLap(const VehicleScoring& scoring, int seconds) {
            });
 }
 
-// The player drops behind cars that he has beaten to the line. Of several penalties he hears the sum.
+// Tells the player why he drops behind cars that he has beaten to the line. For several penalties he is told
+// the sum.
 void TellOfCharge(const VehicleScoring& scoring, const Penalty& charged, int seconds) {
     int total = charged.chargedSeconds;
     for (const Penalty& other : scoring.penalties)

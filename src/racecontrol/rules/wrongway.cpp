@@ -1,4 +1,4 @@
-// The wrong way: who drives against the direction of the race is warned, and then disqualified.
+// The wrong way: a player who drives against the direction of the race is warned, and then disqualified.
 #include "racecontrol/rules/drivingchecks.h"
 #include "racecontrol/rules/ruletools.h"
 #include "racecontrol/vehiclescoring.h"

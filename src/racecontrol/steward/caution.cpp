@@ -23,20 +23,21 @@ namespace {
 
 constexpr int32_t mostYellowLaps = 1000;
 
-// The vehicle by which the caution goes: the first one that is really there.
+// The vehicle that leads the caution from stage to stage: the first one that is really there.
 const VehicleSlot* FindHeadOfField(int32_t state) {
     constexpr float silence = 3;  // s
     for (int i = 0; i < VehicleSlot::fieldCount; ++i) {
         const VehicleSlot* slot = state <= YellowState::pending
                                       ? field::Find(steward->standings.order[size_t(i)])
                                       : trackOrder.SlotAtIndex(i);
-        // One that has retired in the lead would never take the caution.
+        // A vehicle that has retired in the lead would never join the queue, and the caution would never
+        // begin.
         if (slot && slot->scoring->IsRunning() && !field::IsSilent(*slot, silence)) return slot;
     }
     return nullptr;
 }
 
-// Where there is no safety car the leader sets the pace.
+// The laps that the field has been led under this caution. Without a safety car the leader's own laps count.
 int32_t GetLapsLed(const VehicleSlot& head) {
     return dynMan->IsSafetyCarInUse() ? safetyCar.lapsRun : head.scoring->cautionLaps;
 }
@@ -60,7 +61,7 @@ bool ReachesLineWithin(const VehicleSlot& slot, float seconds) {
     return slot.scoring->lapDistance + seconds * GetVehicleSpeed(*slot.vehicle) > field::LapLength();
 }
 
-// m of the lap.
+// Where on the lap the first place of a running start lies, in m.
 std::optional<float> FindRunningStartDistance() {
     const LocationEntry place = aiDatabase->GetTeleportLocation(0);
     if (!AIDatabase::IsLocationSet(place)) return std::nullopt;
@@ -150,7 +151,7 @@ void Steward::ThrowYellow(int32_t laps) {
     Expect(HoldsSteps());
     if (playerFile->Current().flagRules != FlagRules::fullCourseYellows) return;
     UpdateFullCourseYellow(true);
-    // One that cannot come now leaves nothing to a later one.
+    // When no yellow can come now, the number of laps must not apply to a later one.
     if (laps > 1 && caution.state == YellowState::pending)
         caution.forcedLaps = std::min(laps, mostYellowLaps);
 }
@@ -161,7 +162,8 @@ void Steward::UpdateFullCourseYellow(bool wanted) {
         return;
     caution.frozenOrder.DropAbsent();
     const VehicleSlot* head = FindHeadOfField(caution.state);
-    // After the green flag nobody joins the queue any more, so one that all have left stays empty.
+    // After the green flag nobody joins the queue any more. When all have left it, the standings tell who
+    // leads.
     if (!head && caution.state == YellowState::greenPending) head = FindHeadOfField(YellowState::none);
     if (head) AdvanceCaution(*head, wanted);
     if (caution.state >= YellowState::caution) trackOrder.Refresh();
@@ -174,7 +176,7 @@ void Steward::AdvanceCaution(const VehicleSlot& head, bool wanted) {
             if (!wanted) return;
             SortStandings();  // the frozen order begins with who leads now, not a quarter of a second ago
             PostYellowFlag(YellowState::pending, noFileChosen);
-            caution.laps = 3;  // until the leader takes it
+            caution.laps = 3;  // provisional: chosen when the leader joins the queue
             caution.luckyDogDone = false;
             return;
         case YellowState::pending:
@@ -218,8 +220,8 @@ void Steward::OpenPits(int32_t leaderLaps) {
     ForEachAIDriver(&AIDriver::CheckPitStrategy);
 }
 
-// The pits open as the safety car nears their entry. One that came out only just before it has not gathered
-// the field yet, and goes round once more.
+// The pits open as the safety car nears their entry. When it came out only just before that, it has not
+// gathered the field yet, and goes round once more.
 bool Steward::PitsClosedWindowPassed(int32_t laps) const {
     constexpr float beforeEntry = 100, window = 30;  // m
     constexpr float longestReach = 0.6f;             // of a lap
@@ -235,12 +237,12 @@ bool Steward::PitsClosedWindowPassed(int32_t laps) const {
 }
 
 bool Steward::CanGoGreen(bool early) {
-    constexpr float lastPartOfLap = 0.75f, starterLead = 275;  // m
+    constexpr float lastPartOfLap = 0.75f, starterLead = 275;  // share of the lap, m
     constexpr float tooLate = 1.5f, lastChance = 1.75f;        // s before the line
     constexpr float settled = 2;                               // s without a change of the order
     constexpr int32_t withheldMessage = 34;
     const float lead = early ? starterLead : 0;
-    // In a formation that everybody has left, the standings say who is to get the flag.
+    // When everybody has left the formation, the standings say who is to get the green flag.
     const VehicleSlot& head = trackOrder.SlotAtIndex(0) ? *trackOrder.SlotAtIndex(0) : GetLeader();
     const float distance = head.scoring->lapDistance;
     if (safetyCar.deployed) return caution.holdGreen = false;

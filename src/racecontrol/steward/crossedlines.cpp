@@ -39,7 +39,7 @@ void PostSafetyCarCheckPoint(int32_t line) {
 
 }  // namespace
 
-// Scene files name these for their lines.
+// The lines in a track's scene file name these responses.
 void Steward::RegisterResponses() {
     if (FindActor("VEHICLE")) return;
     CreateActor(

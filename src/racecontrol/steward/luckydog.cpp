@@ -13,7 +13,7 @@
 
 namespace {
 
-// The first in the queue who is a lap down.
+// The first driver in the queue who is a lap down.
 const VehicleSlot* FindLuckyDog(int32_t leaderLaps) {
     const VehicleSlot& leader = steward->GetLeader();
     for (const OrderLine::Entry& entry : trackOrder.first.entries) {

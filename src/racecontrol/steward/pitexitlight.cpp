@@ -1,4 +1,5 @@
-// The light at the pit exit: it opens once the field has passed, and warns of who comes along the track.
+// The light at the pit exit: it opens once the field has passed, and warns of vehicles that come along the
+// track.
 #include "racecontrol/steward/pitexitlight.h"
 
 #include <algorithm>
@@ -26,7 +27,8 @@ bool HasYetToPassPitExit(const VehicleSlot& slot) {
     return !started || (score.sector == 0 && score.lapDistance <= steward->lights.pitExitDistance);
 }
 
-// Once the leader has been round, who is still there has stopped, or sits idle on the grid.
+// Once the leader has completed a lap, a vehicle that has yet to pass the exit has stopped, or sits idle on
+// the grid. Nobody waits for that.
 bool HasFieldPassedPitExit() {
     return steward->GetLeaderLaps() > 0 || std::ranges::none_of(field::Slots(), HasYetToPassPitExit);
 }
@@ -45,7 +47,7 @@ void WatchPitExit() {
 
 void Steward::ApplyPitExitLight(const GameEvent& event) {
     Expect(HoldsSteps());
-    constexpr float delay = 0.3f;  // s, so that it opens for all at once
+    constexpr float delay = 0.3f;  // s, so that the light opens for everybody at once
     const auto [approaching, open] = PitExitLight::Read(event);
     lights.vehicleAtPitExit = approaching;
     if (open) times.pitExitOpening = std::min(times.pitExitOpening, event.time + delay);

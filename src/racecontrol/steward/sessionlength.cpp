@@ -57,7 +57,7 @@ void Steward::BeginSession() {
         BeginTestDay();
     else
         BeginTimedSession();
-    if (replayMan->IsPlayingBack()) lapLimit = noLapLimit;  // that of the recorded session is not known
+    if (replayMan->IsPlayingBack()) lapLimit = noLapLimit;  // the recorded session's limit is not known
 }
 
 void Steward::BeginTestDay() {

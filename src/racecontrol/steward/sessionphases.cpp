@@ -17,7 +17,8 @@
 
 namespace {
 
-// Race state: the phases, six times, then two bytes for each vehicle.
+// The message with the race state begins with a byte that holds the yellow's state and the session's phase,
+// and with six times of four bytes. Then come two bytes for each vehicle.
 constexpr int raceStateHead = 25;
 constexpr float SessionTimes::*raceStateTimes[] = {
     &SessionTimes::phaseStart,    &SessionTimes::green,          &SessionTimes::phaseEnd,
@@ -122,7 +123,8 @@ void Steward::ApplyCountDown(const GameEvent& event) {
     if (game->GetSessionPhase() != SessionPhase::countdown) game->SetSessionPhase(SessionPhase::countdown);
     for (VehicleSlot& slot : field::Slots()) {
         slot.scoring->lapStart = green;
-        // A vehicle that was called back from the formation lap may not have crossed all its lines.
+        // A vehicle that was called back from the formation lap may not have crossed all lines, so its sector
+        // is set.
         if (startType == StartType::formationLap && StartsOnGrid(slot))
             slot.scoring->sector = rules.startLocation ? finishLinePoint : sector2Point;
     }

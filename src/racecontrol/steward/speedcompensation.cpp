@@ -11,7 +11,7 @@
 
 namespace {
 
-// m since the start.
+// How far a vehicle has come since the start, in m.
 float GetRaceDistance(const VehicleSlot& slot) {
     const VehicleScoring& score = *slot.scoring;
     const int32_t laps = score.laps >= 1 ? score.laps : score.lapTiming != lapNotTimed ? 0 : -1;
@@ -20,7 +20,8 @@ float GetRaceDistance(const VehicleSlot& slot) {
 
 }  // namespace
 
-// Those in front are held back and those behind helped along, within the range.
+// Sends everybody how much each vehicle is slowed or helped. That grows with the distances between them, up
+// to the range that the player has set.
 void Steward::PostSpeedCompensation() {
     constexpr float perStrength = 25.4f, neutral = 128, largestFraction = 2;
     const int32_t strength = playerFile->Current().speedCompensation;

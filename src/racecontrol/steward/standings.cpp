@@ -82,7 +82,7 @@ int32_t Steward::GetSlotInPlace(int32_t index) const {
     const int slot =
         size_t(index) < standings.order.size() ? standings.order[size_t(index)] : Standings::nobody;
     if (field::Find(slot)) return slot;
-    if (slot != Standings::nobody)  // it has just left: the next one moves up
+    if (slot != Standings::nobody)  // the vehicle has just left: the next one moves up
         for (const VehicleSlot& other : field::Slots())
             if (other.scoring->place == index + 2) return other.index;
     const VehicleSlot* first = dynMan->GetSlot(0);
@@ -117,7 +117,8 @@ void Steward::UpdateLapProgress() {
     for (VehicleSlot& slot : field::Slots()) UpdateLapProgress(slot);
 }
 
-// The lap ends where the line is crossed, which is not quite where the path begins again.
+// A lap ends at the line, which is not quite where the path begins again. Between the two, the distance stays
+// at the end of the old lap or at the beginning of the new one.
 void Steward::UpdateLapProgress(VehicleSlot& slot) {
     constexpr int32_t firstSector = 0, lastSector = 2;
     constexpr float almostALap = 0.9999f;
@@ -208,8 +209,8 @@ void Steward::ApplyScoreBoard(const GameEvent& event) {
     if (!client || count == 0) return;
     standings.participants = std::min(participants, count);
     constexpr float rounding = 0.00075f;  // s: the client's own value may be the more exact one
-    // An instance that has just joined may not have the leader's vehicle yet; the times are no other
-    // vehicle's.
+    // An instance that has just joined may not have the leader's vehicle yet. Then the times are dropped,
+    // since they belong to no other vehicle.
     const VehicleSlot* leader = field::Find(standings.order.front());
     for (int i = 0; leader && i < 3; ++i) {
         float& own = *leader->scoring.*bestTimes[i];

@@ -13,7 +13,7 @@ namespace {
 
 // A slot, or a driver who has left the server and keeps a claim to a place.
 struct Candidate {
-    VehicleSlot* slot;  // none for that one
+    VehicleSlot* slot;  // none for a driver who has left
     WeekendResults* weekend;
     double key = 0;
 };
@@ -41,7 +41,8 @@ double GetBestKey(std::span<const float> times) {
 
 void Sort(Candidates& list) {
     std::ranges::stable_sort(list, {}, [](const Candidate& one) {
-        return std::pair(one.key, uint32_t(one.weekend->qualifyingNumber));  // none is the largest
+        // A vehicle without a number (-1) comes last.
+        return std::pair(one.key, uint32_t(one.weekend->qualifyingNumber));
     });
 }
 
@@ -49,7 +50,8 @@ void KeyByQualifying(Candidates& list) {
     for (Candidate& one : list) one.key = GetBestKey(one.weekend->qualifyingBests);
 }
 
-// A season's practice decides in place of qualifying, where anybody has a time from it.
+// Whether the grid is drawn by lot, because there is no qualifying. In a season the practice times decide
+// instead, when anybody has one.
 bool IsDrawnByLot(const Candidates& list) {
     if (playerFile->Current().numQualSessions > 0) return false;
     return game->GameMode() == grandPrixMode ||
@@ -57,7 +59,7 @@ bool IsDrawnByLot(const Candidates& list) {
             std::ranges::none_of(list, [](const Candidate& one) { return one.weekend->practiceBest > 0; }));
 }
 
-// The player gets the chosen place, but in a season nobody chooses; who starts ahead of it is drawn by lot.
+// The player gets the place that he has chosen, or in a season any place. The others are drawn by lot.
 void KeyByChance(Candidates& list) {
     constexpr double aheadKey = 0, playerKey = 2, behindKey = 4;
     const int count = int(list.size());
@@ -100,7 +102,7 @@ void FormHeat(int32_t heat, int32_t heats, int32_t target) {
     }
 }
 
-// From 0, for each heat: the quicker its winner, the better.
+// The rank of each heat, from 0: the quicker its winner, the lower.
 std::array<int, SessionNumber::ofAKind> RankHeats(const Candidates& list, int32_t heats) {
     std::array<int, SessionNumber::ofAKind> ranks{0, 1, 2, 3};
     std::vector<std::pair<double, size_t>> winners;
@@ -173,8 +175,8 @@ void Store(const SessionOutcome& outcome, WeekendResults& weekend) {
     } else if (session < SessionNumber::warmup) {
         weekend.qualifyingBests[size_t(session - SessionNumber::qualifying)] = time;
     } else if (session >= SessionNumber::race && session < SessionNumber::count) {
-        // A vehicle that sat this session out may still have a place in it from before the weekend was
-        // restarted.
+        // A vehicle that sat this race out may still have a result in it from before the weekend was
+        // restarted, so that is cleared.
         const auto race = size_t(session - SessionNumber::race);
         weekend.racePlaces[race] = uint8_t(outcome.tookPart ? std::max(outcome.place, 0) : 0);
         weekend.raceTimes[race] = outcome.tookPart ? outcome.finishTime : WeekendResults::noTime;
@@ -203,7 +205,7 @@ void Steward::AssignQualifyingNumbers() {
     std::set<int32_t> taken;
     for (const Candidate& one : list) taken.insert(one.weekend->qualifyingNumber);
     std::erase_if(list, [](const Candidate& one) { return one.weekend->qualifyingNumber >= 0; });
-    // Without a practice time they stay as the grid has them.
+    // Drivers without a practice time keep the order of the grid.
     std::ranges::stable_sort(list, {}, [](const Candidate& one) {
         return one.slot ? one.slot->gridNumber : VehicleSlot::fieldCount + 1;
     });
@@ -227,7 +229,7 @@ void Steward::BuildStartingGrid(int32_t target) {
     if (game->GetState() != GameState::Restart && !game->IsRunning()) return;
 
     if (VehicleSlot* newcomer = field::Find(target)) {
-        // A client may have heard of his place before his vehicle has come.
+        // A client may have been told the newcomer's place before his vehicle came, and keeps to that.
         const auto heard = std::ranges::find(standings.order, uint8_t(target));
         const bool isKnown = !game->HasAuthority() && heard != standings.order.end();
         newcomer->scoring->SetPlace(isKnown ? int32_t(heard - standings.order.begin()) + 1

@@ -76,13 +76,13 @@ void Steward::Init() {
 void Steward::Restart() {
     Expect(HoldsSteps());
     TRACE(2, "Entered Steward::Restart()");
-    WriteSessionResults();  // of a session that nobody has finished
+    WriteSessionResults();  // in case the last session was broken off
     halfDistance = false;
     lights.Restart();
     start->Restart();
     caution = Caution();
     caution.restartMargin *= 1 + NextRandomUnit();
-    safetyCar = {};  // its times are of another clock
+    safetyCar = {};  // its times belong to the last session's clock
     workers.Restart();
     trackOrder.Clear();
     startType = rules.ReadForSession();
@@ -90,7 +90,8 @@ void Steward::Restart() {
     rules.ChooseTimeScale();
     standings = Standings();
     CountParticipants();
-    // The monitor shows the grid while the race still waits for the player, and no step runs.
+    // The monitor shows the grid while the race still waits for the player. No step runs then that would give
+    // the places.
     if (game->HasAuthority() && game->IsRaceSession() && !IsSessionUnderway()) GivePlaces();
 
     career.BeginSession();
@@ -115,7 +116,8 @@ void Steward::UpdateFrame() {
     lights.UpdateFrame();
     start->UpdatePresentation();
     if (game->IsPaused()) return;
-    // Loading textures is the main thread's work, and no driver should see it stutter.
+    // This loads textures, which only the main thread may do. It waits for the monitor, because it would make
+    // the picture stutter for a driver.
     if (pitBoxes.numbersStale && options->monitorMode) pitBoxes.UpdatePitBoxNumbers();
 }
 

@@ -15,7 +15,8 @@ namespace {
 
 constexpr float longBefore = -1e9f;  // s
 
-// Of the waypoint of that branch that is nearest to the object, or else to its stand-in.
+// The lap distance of the waypoint, on one branch, that is nearest to the object, or to the stand-in for a
+// missing one.
 float GetLapDistanceOf(Instance* object, Instance* standIn, int32_t branch) {
     if (!object) object = standIn;
     const Waypoint* waypoint =
@@ -47,7 +48,7 @@ void TrackLight::ShowLightState(int32_t state) {
     if (std::exchange(shown, state) == state) return;
     for (Instance* object : {light, glow}) {
         if (!object) continue;
-        object->RewindTextureAnimations();  // and holds them
+        object->RewindTextureAnimations();  // also stops them
         object->SetTextureAnimationFrame(state);
     }
 }
@@ -95,12 +96,13 @@ void TrackLights::LocateLights() {
     pitOutOfficial.lapDistance =
         GetLapDistanceOf(pitOutOfficial.figure, pitOut.light, Waypoint::firstPitLane);
     Instance* exit = pitOut.light ? pitOut.light : pitOutOfficial.figure;
-    if (!exit) exit = FindTrackObject("XPITOUT");  // the exit is closed all the same, and its line judges
+    if (!exit) exit = FindTrackObject("XPITOUT");  // a track without a light still has the exit line
     pitExitDistance = GetLapDistanceOf(exit, nullptr, Waypoint::mainPath);
     pitExitPosition = exit ? std::optional(GetPlaceOfObject(*exit)) : std::nullopt;
 }
 
-// The session's first step tells everybody.
+// Sets the lights as a session begins. Its first step tells the other players, since `lastBroadcast` is long
+// ago.
 void TrackLights::Restart() {
     for (auto& state : requested) state = 0;
     SetLightState(pitInSignal, PitLight::warning);

@@ -41,7 +41,7 @@ struct PitOfficial {
 
 class TrackLights {
   public:
-    // In the order of the event's half bytes.
+    // The signals stand in the order in which the event holds their states, as half bytes.
     enum Signal {
         startSignal,
         cautionSignal,
@@ -57,10 +57,10 @@ class TrackLights {
     PitOfficial pitInOfficial, pitOutOfficial;
     float pitExitDistance = 0;  // m of the lap, where the pit exit's light stands
     std::optional<Vec3> pitExitPosition;
-    bool vehicleAtPitExit = false;  // one on the track is about to pass it
+    bool vehicleAtPitExit = false;  // a vehicle on the track is about to pass the pit exit
 
     void SetUp();
-    void LocateLights();  // along the lap
+    void LocateLights();  // finds where the lights and officials stand along the lap
     void Restart();
     void Clear();
 
@@ -72,7 +72,7 @@ class TrackLights {
     void ApplyRaceLights(const GameEvent& event);  // main thread
 
   private:
-    std::array<std::atomic<int32_t>, signalCount> requested{};  // both threads
+    std::array<std::atomic<int32_t>, signalCount> requested{};  // main and simulation thread
     float lastBroadcast = 0;                                    // s
 
     void FindCautionLights();

@@ -9,7 +9,7 @@ Instance* FindTrackObject(std::string_view name) {
 }
 
 Vec3 GetPlaceOfObject(Instance& object) {
-    object.UpdateTransform(nullptr);  // no frame may have been drawn yet
+    object.UpdateTransform(nullptr);  // perhaps no frame has been drawn yet, which would have placed it
     return object.meshes.empty() ? object.GetPosition() : object.GetMeshWorldCenter(0);
 }
 

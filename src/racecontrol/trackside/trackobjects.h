@@ -1,4 +1,4 @@
-// The objects of the track's scene that race control works.
+// The objects of the track's scene that race control moves and switches.
 #pragma once
 
 #include <string_view>
@@ -9,5 +9,5 @@ class Animation;
 class Instance;
 
 [[nodiscard]] Instance* FindTrackObject(std::string_view name);  // none when the track lacks it
-[[nodiscard]] Vec3 GetPlaceOfObject(Instance& object);           // also of one that is modelled in place
-void SwitchAnimation(Animation* from, Animation* to);            // either may be missing
+[[nodiscard]] Vec3 GetPlaceOfObject(Instance& object);  // the middle of its mesh, wherever its origin is
+void SwitchAnimation(Animation* from, Animation* to);   // either may be missing

@@ -14,7 +14,7 @@ namespace {
 
 constexpr size_t mostWorkers = 256;  // an event names one in a byte
 
-// A series may begin with 000 or 001, and ends at the first gap.
+// The workers' names are numbered. The numbers may begin with 000 or 001, and end at the first gap.
 void Collect(const char* format, std::vector<TrackWorker>& workers) {
     for (int number = 0; workers.size() < mostWorkers; ++number) {
         if (Instance* figure = FindTrackObject(FormatText(format, number)))
@@ -24,7 +24,7 @@ void Collect(const char* format, std::vector<TrackWorker>& workers) {
     }
 }
 
-// Each moves at a pace of its own, between 0.8 and 1.2, that is the same on every instance.
+// Each worker moves at a pace of his own, between 0.8 and 1.2, that is the same on every instance.
 float GetPace(size_t count, size_t pose, size_t worker) {
     const double scatter = 311.1 * double(count) + 2941.2 * double(pose) + 157.9 * double(worker) + 4321.1;
     return float(0.8 + 0.0018717829 * std::fmod(scatter, 213.7));
@@ -129,7 +129,7 @@ int TrackWorkers::FindWorker(float lapDistance, bool before) const {
     return (beyond + count - before) % count;
 }
 
-// As one sees it: in a replay the flag of that time.
+// The flag that a worker is seen to show: in a replay, that of the time shown.
 int32_t TrackWorkers::GetFlag(int index) const {
     const std::lock_guard held(lock);
     return index >= 0 ? int32_t(workers[size_t(index)].shown.flag) : TrackFlag::none;

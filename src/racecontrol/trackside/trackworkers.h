@@ -26,7 +26,7 @@ struct WorkerState {
 
 struct TrackWorker {
     struct Pending {
-        float time = 0;  // s, from which it holds
+        float time = 0;  // s of simulation time, from which on the state holds
         WorkerState state;
     };
     float lapDistance = 0;  // m
@@ -34,8 +34,8 @@ struct TrackWorker {
     Instance* figure = nullptr;
     std::array<Animation*, WorkerState::poseCount> animations{};  // any may be missing
 
-    WorkerState wanted;    // the authority's, while it decides
-    Pending live, replay;  // these and `current` under the table's lock
+    WorkerState wanted;    // what the authority decides in this step
+    Pending live, replay;  // `lock` guards `live`, `replay` and `current`
     WorkerState current;
     WorkerState shown;  // main thread
 };
@@ -46,7 +46,7 @@ class TrackWorkers {
     int32_t starter = -1;              // index, -1 none
 
     void SetUpWorkers();
-    void LocateWorkers();  // along the lap
+    void LocateWorkers();  // finds where the workers stand along the lap
     void ClearWorkers();
     void Restart();
 
@@ -55,9 +55,10 @@ class TrackWorkers {
     void PromotePendingWorkerStates();  // every step
     void AnimateWorkers();              // every frame
 
-    // The first worker beyond the distance or the one before it, around the lap; -1 without any.
+    // The first worker beyond the distance, or the last one before it, around the lap; -1 when there are no
+    // workers.
     int FindWorker(float lapDistance, bool before) const;
-    // Values of `TrackFlag`.
+    // The flag of the next worker before or after the distance: a value of `TrackFlag`.
     int32_t GetWorkerFlagBefore(float lapDistance) const { return GetFlag(FindWorker(lapDistance, true)); }
     int32_t GetWorkerFlagAfter(float lapDistance) const { return GetFlag(FindWorker(lapDistance, false)); }
     int32_t GetSectorFlag(int32_t sector) const;
@@ -66,11 +67,11 @@ class TrackWorkers {
     mutable std::mutex lock;
     float startDuration = 0;                   // s that the starter takes to give the start
     float lastUpdate = -1, lastBroadcast = 0;  // s
-    uint32_t seed = 0;                         // of the flags that are waved after the race
+    uint32_t seed = 0;                         // of the random flags that are waved after the race
 
     static float GetStagger(int index);  // s that a worker takes to react
     int32_t GetFlag(int index) const;
-    TrackWorker& Around(int index);  // any index, around the lap
+    TrackWorker& Around(int index);  // an index beyond either end goes on around the lap
 
     void WatchTrack();
     void WaveAtFinishers();

@@ -37,16 +37,16 @@ bool IsBrokenDown(const Vehicle& vehicle) {
     return false;
 }
 
-// Whoever has stood through a whole caution does not bring out the next one, or the race would never go on.
-// The yellow flags before the place still warn the others. In the first lap there has been no caution yet,
-// and the end of a long queue comes to the line more than a lap after its head.
+// A vehicle that has stood through a whole caution does not bring out the next one, or the race would never
+// go on. The yellow flags before the place still warn the others. In the first lap there has been no caution
+// yet, and the end of a long queue comes to the line more than a lap after its head.
 bool HasStoodThroughCaution(const VehicleSlot& slot) {
     const float lap = field::LapLength() / std::max(steward->rules.formationSpeed, 1.0f);  // s
     return game->IsRaceSession() && steward->GetLeaderLaps() > 0 &&
            slot.scoring->lapStart < steward->times.green - 2 * lap;
 }
 
-// m by which the worker stands ahead.
+// How far a worker stands ahead of a place on the lap, in m.
 float GetLead(const TrackWorker& worker, float lapDistance) {
     return field::ShorterWay(worker.lapDistance - lapDistance);
 }
@@ -94,7 +94,7 @@ void TrackWorkers::WatchTrack() {
     if (wanted || steward->caution.state != YellowState::none) steward->UpdateFullCourseYellow(wanted);
 }
 
-// Those whom the last running vehicle has passed wave whatever they have, but for the chequered flag.
+// Workers whom the last running vehicle has passed wave any flag but the chequered one.
 void TrackWorkers::WaveAtFinishers() {
     constexpr float passed = 10;  // m
     constexpr uint8_t flagKinds = 10;
@@ -110,10 +110,11 @@ void TrackWorkers::WaveAtFinishers() {
     }
 }
 
-// By those who are far enough ahead to be seen in time. One who shows it keeps it up a little longer.
+// The blue flag is shown by workers who are far enough ahead to be seen in time. A worker who shows it keeps
+// it up a little longer.
 void TrackWorkers::ShowBlueFlags(const VehicleSlot& slot) {
     constexpr int candidates = 4;
-    constexpr float nearest = 1.4f, nearestWhenShown = 0.4f, span = 2.5f;  // in units of sight
+    constexpr float nearest = 1.4f, nearestWhenShown = 0.4f, span = 2.5f;  // multiples of `sight`
     const float place = slot.vehicle->GetTrackDistance();
     const float sight = 0.75f * GetVehicleSpeed(*slot.vehicle) + 10;  // m
     const int next = FindWorker(place, false);
@@ -157,7 +158,8 @@ float TrackWorkers::JudgeTrouble(const VehicleSlot& slot) {
     return HasStoodThroughCaution(slot) ? 0 : severity;
 }
 
-// Yellow before the place, from two posts when one would be too late, and green after it.
+// Shows a yellow flag before the place, at two posts when one alone would be seen too late, and a green flag
+// after it.
 void TrackWorkers::ShowLocalYellow(float lapDistance, uint8_t pose) {
     constexpr float close = 20, inSight = 250;  // m
     const int before = FindWorker(lapDistance, true);
@@ -204,7 +206,7 @@ void TrackWorkers::DecideLastLaps() {
         return;
     }
     if (!IsSessionUnderway()) return;
-    // The flag is out while the leader comes up to the line.
+    // The flag for the coming lap is out already while the leader comes up to the line.
     const VehicleScoring& leader = *steward->GetLeader().scoring;
     const float sight = 140 + 70 * GetStagger(starter);  // m
     const bool nearLine = leader.lapTiming != lapNotTimed && leader.lapDistance > field::LapLength() - sight;
