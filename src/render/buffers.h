@@ -10,7 +10,8 @@
 #include "foundation/vector.h"
 #include "platform/graphics.h"
 
-// Kinds of vertices: components, which are combined, and interleaved kinds, of which a buffer has one.
+// Kinds of vertices. A buffer has one or more of the first five, which are components of a vertex and lie in
+// streams of their own, or a single one of the others, whose vertices lie in one stream.
 enum VertexKind : uint32_t {
     geometryVertices = 0x1,
     boneVertices = 0x2,
@@ -73,23 +74,23 @@ enum BufferFlag : uint32_t {
 
 struct VertexStream {
     int stride = 0;  // bytes
-    int index = 0;   // of the stream that it is bound to
+    int index = 0;   // number of the device's stream that it is bound to
     platform::BufferRef buffer;
 };
 
 struct VertexBuffer {
     uint32_t flags = releasedBuffer;
-    int capacity = 0;                // vertices a stream
+    int capacity = 0;                // vertices in each stream
     int fill = 0;                    // next free vertex of a pooled or dynamic buffer
     int lockStart = 0, lockEnd = 0;  // vertices of the current lock
     int references = 0;              // ranges in use
     int lastUsedFrame = 0;           // the device's frame counter when it was last drawn with
     uint32_t kinds = 0;              // `VertexKind`
-    const void* key = nullptr;       // whose ranges it holds, where a pool keeps them apart
+    const void* key = nullptr;       // owner of all its ranges, where a pool keeps owners apart
     platform::VertexLayoutRef layout;
     std::unique_ptr<VertexStream> interleaved;
     std::array<std::unique_ptr<VertexStream>, 5> components;  // geometry, bone, bump, texture 0 and 1
-    std::array<uint8_t*, 5> componentData = {};               // of the locked ones
+    std::array<uint8_t*, 5> componentData = {};               // of the locked components
     // The locked interleaved stream at vertex `lockStart`; none while the device is lost.
     uint8_t* data = nullptr;
 };
@@ -102,7 +103,7 @@ struct IndexBuffer {  // 16-bit indices
     uint16_t* data = nullptr;  // at index `lockStart`
 };
 
-// How the vertices of those kinds lie in their streams; empty for kinds that shaders cannot read.
+// How the vertices of a buffer lie in its streams; empty for kinds that shaders cannot read.
 using VertexDeclaration = std::span<const platform::VertexElement>;
 VertexDeclaration GetVertexDeclaration(uint32_t kinds);
 int GetVertexStride(VertexKind kind);  // bytes; 0 for an unknown kind

@@ -16,15 +16,15 @@ class View;
 enum DeviceFlag : uint32_t {
     linearMips = 0x1,
     anisotropicMinification = 0x2,
-    shaderModel3Limit = 0x4,  // levels at most 16 and 2048
+    shaderModel3Limit = 0x4,  // vertex level at most 16, pixel level 2048
     noShaderModelLimit = 0x8,
-    shaderModel2Limit = 0x10,  // at most 8 and 1024
+    shaderModel2Limit = 0x10,  // vertex level at most 8, pixel level 1024
     shaderModelLimits = shaderModel2Limit | shaderModel3Limit | noShaderModelLimit,
     depthTextures = 0x20,
     shadowCompareTextures = 0x40,
     depth24Textures = 0x80,
     srgbDrawing = 0x200,
-    screenAfterShadowMaps = 0x800,  // the first screen target is bound behind the shadow maps
+    screenAfterShadowMaps = 0x800,  // the first screen target gets the sampler after those of the maps
     presentOverlays = 0x1000,
     alphaToCoverage = 0x2000,
     anisotropicMagnification = 0x4000,
@@ -34,18 +34,18 @@ enum DeviceFlag : uint32_t {
     multisampledHdrTargets = 0x40000,
     nullDevice = 0x80000,
     mipMapping = 0x200000,
-    alphaToCoverageKind = 0xC00000,  // how the adapter is told
+    alphaToCoverageKind = 0xC00000,  // mask: the way to switch alpha to coverage on
     hdrBackBuffer = 0x1000000,
     alternateScreenQuad = 0x2000000,
     zTargetWanted = 0x4000000,
-    coreResources = 0x8000000,  // have been made
+    coreResources = 0x8000000,  // the core resources have been made
 };
 
 struct ScreenLine {
     Vec3 from, to;  // in pixels, or in the world
     uint32_t fromColor = 0, toColor = 0;
 };
-constexpr uint32_t ownLineColors = 0x18273645;  // in place of a colour: each line has its own two
+constexpr uint32_t ownLineColors = 0x18273645;  // given as a colour, it lets each line keep its own two
 
 struct FogState {
     bool enabled = false;
@@ -54,7 +54,8 @@ struct FogState {
     uint32_t color = 0;  // 0xRRGGBB
 };
 
-// Levels 1, 2, 8, 16, 32 and 256, 512, 1024, 2048, 4096, and the profile made of them.
+// What shaders can be used. Vertex levels are 1, 2, 8, 16 and 32, pixel levels 256, 512, 1024, 2048 and 4096.
+// The profile is their sum.
 struct ShaderCaps {
     enum Profile { fixedFunctions = 1 + 256, model1 = 2 + 512, model2 = 8 + 1024, model3 = 16 + 2048 };
 
@@ -71,7 +72,7 @@ struct DeviceRequest {
 };
 
 struct VertexRange {
-    VertexBuffer* buffer = nullptr;  // none: it could not be had
+    VertexBuffer* buffer = nullptr;  // none when the allocation has failed
     int first = 0;
     explicit operator bool() const { return buffer != nullptr; }
 };

@@ -16,8 +16,8 @@ struct EngineStartupSettings {
         withoutDevice = 0x1,       // nothing is drawn
         withoutTextureData = 0x2,  // textures have names and sizes only
         withoutSystemInfo = 0x8,
-        emptyNames = 0x10,       // the current folder and no archive belong to the shader places too
-        withoutArchives = 0x20,  // compiled shaders are neither kept nor looked for
+        emptyNames = 0x10,       // adds "" to the shader folders and archives: current folder, loose files
+        withoutArchives = 0x20,  // no cache of compiled shaders; archives of their sources are still read
         twoScreens = 0x100,
         threeScreens = 0x200,
     };
@@ -30,24 +30,24 @@ struct EngineStartupSettings {
 [[nodiscard]] int StartEngine(const EngineStartupSettings& settings);
 void ShutdownEngine();
 
-// Of the textures that are loaded from then on.
+// Settings for the textures that are loaded from then on.
 void SetVideoTextureDecoding(bool on);
 void SetMipMapping(bool on);
 void SetTextureCompression(bool on);
 void SetTextureReduction(int levels);  // MIP levels that large pictures do without, 0 to 3
 void SetTextureDepth(int depth);       // 1: 16-bit, 2: 32-bit pixels, 0: the file's own
 
-// Where pictures of the screen go: the current folder for an empty one.
+// The folder for pictures of the screen. An empty path means the current folder.
 void SetScreenshotFolder(std::string_view path);
 const std::string& GetScreenshotFolder();
 
 int PresentFrame(bool wait = true);  // `RenderDevice::Present`
-void CloseDeviceWindow();            // with the device
+void CloseDeviceWindow();            // releases the device, too
 void WriteVidmemReport(const RenderDevice& device);
 
-// Lines in pixels, cut at the edges of the texture, which must be a render target. The colour may be
+// Draws lines in pixels, cut at the edges of the texture, which must be a render target. The colour may be
 // `ownLineColors`.
 void DrawScreenRects(Texture& target, std::span<const ScreenLine> lines, uint32_t color);
-// Lines in the world that anybody adds to during a frame, drawn through a view and forgotten.
+// Lines in the world that anybody adds to during a frame. They are drawn through a view, and then forgotten.
 inline std::vector<ScreenLine> colorBatch;
 void FlushColorBatch(View& view, Texture* target = nullptr);

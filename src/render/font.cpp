@@ -135,7 +135,7 @@ int Font::Load(std::string_view file, std::string_view newName, int newSize, int
 
 int Font::LoadTrueType() {
     constexpr int dotsPerInch = 96, pointsPerInch = 72, usualSize = 12;
-    const int points = size != 0 ? size : usualSize;  // who names a file alone gives no size
+    const int points = size != 0 ? size : usualSize;  // a caller that names only the file gives no size
     UtilityFontDescription description;
     description.height = -((points * dotsPerInch + pointsPerInch / 2) / pointsPerInch);
     description.weight = weight;
@@ -276,8 +276,8 @@ Font::Extent Font::GetTextExtent(std::string_view text, uint32_t drawFlags) cons
     return {int(float(width) * sx), int(float(cellHeight - 2) * sy)};
 }
 
-// Pictures have the letters of Western Europe at most. Others stand without their accent, so that a Polish or
-// Czech name stays whole.
+// Font pictures have the letters of Western Europe at most. Other letters are drawn without their accent, so
+// that a Polish or Czech name stays whole.
 const Font::Glyph* Font::FindGlyph(char32_t character) const {
     constexpr char32_t firstWithout = 0x100;
     constexpr std::string_view without =

@@ -15,13 +15,13 @@ struct VertexBuffer;
 class Font {
   public:
     enum Flags : uint32_t {
-        deviceDrawn = 0x1,  // glyphs take the colour; else they keep those of their picture
+        deviceDrawn = 0x1,  // the glyphs get the font's colour, not that of their picture
         glyphSized = 0x2,   // quads as large as the glyph, not as its cell; text is 1 pixel a glyph wider
         italic = 0x100,
         outline = 0x4000,
         lowDepth = 0x100000,
     };
-    // Of one draw or measurement.
+    // Options of one draw or measurement.
     enum DrawFlags : uint32_t {
         scaledAdvance = 0x40,  // the scale applies to each glyph's advance, not to positions
         unscaledSize = 0x80,
@@ -37,7 +37,7 @@ class Font {
     std::string name, face;  // the face in upper case, without folder and extension
     uint32_t flags = 0;
     uint32_t color = 0;     // ARGB
-    uint32_t keyColor = 0;  // of pictures; the second colour of TrueType text
+    uint32_t keyColor = 0;  // transparent in font pictures; the second colour of TrueType text
     int size = 0, weight = 0;
     uint32_t blendFlags = 0, textureFlags = 0;
     int drawMode = 65538;
@@ -55,7 +55,8 @@ class Font {
     void SetColor(uint32_t argb);
     void SetDrawLevel(int mode, int level);
     Extent GetTextExtent(std::string_view text, uint32_t drawFlags = 0) const;
-    // 0; -1 when it cannot draw, -2 for an empty text. The rotation, in radians, is for TrueType text.
+    // Gives 0, -1 when the font cannot draw, -2 for an empty text. The rotation, in radians, is for TrueType
+    // text.
     int DrawText(std::string_view text, int x, int y, Texture* target, uint32_t drawFlags = 0,
                  float rotation = 0);
     void ReleaseDeviceObjects();
@@ -72,15 +73,15 @@ class Font {
 
     static constexpr int firstCharacter = 32;
     int cellWidth = 0, cellHeight = 0, columns = 0, rows = 0;
-    int characterLimit = 127;  // first character code that it lacks
+    int characterLimit = 127;  // the first character code that the picture lacks
     std::array<Glyph, 256> glyphs;
     Texture* texture = nullptr;
     Shader* shader = nullptr;
     std::shared_ptr<UtilityFont> utilityFont;
 };
 
-// A font with one more user, or none with the engine error set. An empty name takes the file's; a size or
-// weight of 0 matches any.
+// Gives a loaded font one more user, or loads it. None with the engine error set. An empty name takes the
+// file's; a size or weight of 0 matches any.
 [[nodiscard]] Font* LoadFont(std::string_view file, std::string_view name, int size, int weight,
                              uint32_t color, uint32_t secondColor, uint32_t flags);
 [[nodiscard]] Font* LoadFontFile(std::string_view file, uint32_t flags);

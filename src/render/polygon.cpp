@@ -270,7 +270,7 @@ void Polygon::SetWorldConstants(const View* view) {
     Matrix44 combined = transform.matrix;
     if (view) combined.PostMultiply(view->viewProjection);
     constexpr float down[] = {0, -1, 0, 0};
-    // For shaders without a vertex function, and for those with one.
+    // The transforms are for shaders without a vertex function, the constants for those with one.
     renderDevice->SetTransform(platform::TransformKind::world, transform.matrix);
     renderDevice->SetTransform(platform::TransformKind::view, view ? view->transform.matrix : Matrix44());
     renderDevice->SetTransform(platform::TransformKind::projection, view ? view->projection : Matrix44());

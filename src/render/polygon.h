@@ -27,12 +27,12 @@ struct PolygonLayer {
     };
     static constexpr size_t maxNameLength = 31;
     static constexpr const char* screenShader = "L2SCREENT0";  // of screen polygons without one of their own
-    static constexpr uint32_t alphaBlending = 0x800;           // in the blend options
+    static constexpr uint32_t alphaBlending = 0x800;           // a bit of `blendOptions`
     using Callback = std::function<void(Polygon&)>;
-    struct Slot {  // of a texture, in stage order
+    struct Slot {  // a texture; slots stand in the order of the stages
         Texture* texture = nullptr;
-        std::string name;    // it is found again by its name after a device reset
-        uint32_t flags = 0;  // of the device's draw
+        std::string name;    // finds the texture again after a device reset
+        uint32_t flags = 0;  // given to the device with the texture
     };
 
     uint32_t flags = 0;
@@ -52,12 +52,12 @@ class Polygon : public EngineObject {
   public:
     enum Type { noVertices = 0, screen = 1, world = 2 };
     enum Flags : uint32_t {
-        triangleList = 1,  // else a fan of two triangles
+        triangleList = 1,  // a list of triangles, not a fan of two
         ownShader = 2,     // the last shader set on a layer was not "L2SCREENT0"
         changed = 0x200,
     };
     enum DrawFlags : uint32_t { clearTargets = 4, intoViewTarget = 0x10 };
-    static constexpr uint32_t alphaBlended = 0x20;  // in the blend flags
+    static constexpr uint32_t alphaBlended = 0x20;  // a bit of `blendFlags`
     static constexpr uint32_t clampedTexture = 0xC00;
 
     ~Polygon() override;
@@ -93,8 +93,8 @@ class Polygon : public EngineObject {
     PolygonLayer* FindLayer(std::string_view name);
     PolygonLayer* GetLayer(int n);
     int GetLayerCount() const { return int(layers.size()); }
-    // Insert or replace a layer; index -1 appends. They give the number of layers. SetLayer adds a reference
-    // to the shader, AddLayer takes over the caller's.
+    // AddLayer and SetLayer insert or replace a layer, or append it for index -1, and give the number of
+    // layers. SetLayer adds a reference to the shader, AddLayer takes over the caller's.
     int AddLayer(std::string_view name, Shader* shader, Texture* texture, Texture* target,
                  uint32_t layerFlags, int index = -1);
     int SetLayer(std::string_view name, Shader* shader, Texture* texture, Texture* target,
@@ -102,7 +102,7 @@ class Polygon : public EngineObject {
     void RemoveAllLayers();
     void ShowLayer(std::string_view name);
     void HideLayer(std::string_view name);
-    void SetLayerShader(Shader* shader, int n);  // without a reference
+    void SetLayerShader(Shader* shader, int n);  // adds no reference to it
     int SetLayerShaderByName(Shader* shader, std::string_view name);
     int SetLayerFrameTexture(Texture* texture, int slot, int n);
     int SetLayerFrameTextureByName(Texture* texture, int slot, std::string_view name);
@@ -133,14 +133,14 @@ class Polygon : public EngineObject {
 
     Type type = noVertices;
     int used = 0, start = 0;
-    std::vector<ScreenVertex> screenVertices;  // by type, one of both
+    std::vector<ScreenVertex> screenVertices;  // empty unless the type is `screen`
     std::vector<WorldVertex> worldVertices;
-    VertexBuffer* buffer = nullptr;  // of the last upload, with its place there
+    VertexBuffer* buffer = nullptr;  // holds the last upload, from vertex `bufferStart` on
     int bufferStart = 0, bufferCount = 0;
     std::vector<std::unique_ptr<PolygonLayer>> layers;
 };
 
-// Made with one layer, named "PolyShade00" without a name.
+// Makes a polygon with one layer, which is called "PolyShade00" when no name is given.
 [[nodiscard]] Polygon* CreatePolygon(Polygon::Type type, Texture* texture, uint32_t blendFlags = 0,
                                      uint32_t textureFlags = 0, std::string_view name = {});
 int DestroyPolygon(Polygon* polygon);

@@ -16,7 +16,7 @@ PolygonLayer* Polygon::FindLayerOrFirst(std::string_view name) {
     return layer ? layer : GetLayer(0);
 }
 
-// Of layers with the same name always the first.
+// Layer n. Of several layers with the same name, it is always the first.
 PolygonLayer* Polygon::GetLayer(int n) {
     PolygonLayer* const layer = n >= 0 && n < GetLayerCount() ? layers[size_t(n)].get() : nullptr;
     PolygonLayer* const first = layer ? FindLayer(layer->name) : nullptr;

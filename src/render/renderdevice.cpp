@@ -41,7 +41,7 @@ RenderDevice::RenderDevice(std::unique_ptr<platform::GraphicsDevice> newGraphics
 }
 
 RenderDevice::~RenderDevice() {
-    drawing = nullptr;  // nothing that goes now is unbound any more
+    drawing = nullptr;  // so that the members that go now are not unbound from it
 }
 
 void RenderDevice::AddShaderArchive(std::string_view name) { AddOnce(shaderArchives, name); }

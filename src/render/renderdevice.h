@@ -59,7 +59,7 @@ class RenderDevice : public EngineObject {
     std::vector<std::string> shaderArchives, shaderFolders, shaderCacheFolders;
     int frameNumber = 0;  // counts the frames presented, and stamps what a frame uses
     int streamCount = 1;  // vertex streams in use
-    int targetCount = 1;  // that can be drawn into at once
+    int targetCount = 1;  // targets that can be drawn into at once
     int screenSpan = 1;   // monitors that the picture spans
     float screenFractions[2] = {0, 1};
     int backBufferWidth = 0, backBufferHeight = 0, backBufferFormat = 255;
@@ -77,23 +77,23 @@ class RenderDevice : public EngineObject {
     Texture* alternateTarget = nullptr;
     Texture* zTarget = nullptr;
     Texture* frameBufferNull = nullptr;
-    Texture* screenCopy = nullptr;  // where `CopyScreenForShaders` has put it last
+    Texture* screenCopy = nullptr;  // the target that holds the last copy of `CopyScreenForShaders`
     std::vector<Texture*> screenTargets, hdTargets;
     std::vector<Shader*> depthShaders;  // of the depth pre-pass
-    Polygon* alternateQuad = nullptr;   // draws the alternate target, and the HD back buffer, onto the screen
+    Polygon* alternateQuad = nullptr;   // draws the alternate target onto the screen
     Polygon* hdQuad = nullptr;
 
-    void AddShaderArchive(std::string_view name);  // each ignores a name that is listed already
+    void AddShaderArchive(std::string_view name);  // does nothing for a listed name
     void AddShaderFolder(std::string_view name);
     void AddShaderCacheFolder(std::string_view name);
 
     // --- adapters, creation and release ----------------------------------------------------------
     [[nodiscard]] platform::GraphicsDevice* GetDirect3D() {
         return graphics.get();
-    }  // OpenGL, for its adapters
+    }  // the graphics layer, for its adapters
     [[nodiscard]] platform::GraphicsDevice* GetD3DDevice() {
         return drawing;
-    }  // OpenGL; none until it can draw
+    }  // the graphics layer once it can draw, else none
     [[nodiscard]] int CreateDirect3D();
     int ReleaseDirect3D();
     void EnumerateVideoDrivers();
@@ -121,13 +121,13 @@ class RenderDevice : public EngineObject {
     // --- display modes and pixel formats ---------------------------------------------------------
     std::optional<DesktopMode> GetDesktopMode(int adapter);
     platform::Rect GetMonitorRect(int driver);
-    // None when the code has no format of that depth; depth 0 takes any.
+    // None when there is no such pixel format of that depth; depth 0 takes any.
     std::optional<platform::SurfaceFormat> ToD3DFormat(int pixelFormat, int depth = 0) const;
     struct FormatCode {
         int bits = 0, pixelFormat = unknownFormat;
     };
     FormatCode FromD3DFormat(platform::SurfaceFormat format) const;
-    int GetScreenFormat(platform::SurfaceFormat format) const;  // a display's alpha counts as there
+    int GetScreenFormat(platform::SurfaceFormat format) const;  // of a display, where alpha does not matter
     std::string GetFormatName(int pixelFormat) const;
     int GetTextureFormat(int bits, bool alpha) const;  // the code that suits best; 255 for other depths
     int GetRenderTargetFormat16(bool floating) const;
@@ -145,13 +145,13 @@ class RenderDevice : public EngineObject {
     bool IsDeviceLost();
     bool WasDeviceReset();
     bool WasFramePresented() const { return framePresented; }
-    void SetFlushQueries(bool on) { flushQueries = on; }  // a frame waits for the one before
+    void SetFlushQueries(bool on) { flushQueries = on; }  // whether a frame waits for the one before
     struct VideoResources {
         bool renderTargets = true, particleSystems = true, core = true, backBuffer = true;
     };
     void ReleaseVideoResources(const VideoResources& which);
     int RestoreVideoResources();
-    void SetGammaRamp(const platform::GammaRamp& ramp);  // full screen only, as the fade
+    void SetGammaRamp(const platform::GammaRamp& ramp);  // has an effect in full screen only
     void FadeGammaRamp(const platform::GammaRamp& from, const platform::GammaRamp& to, float seconds,
                        bool wait);
     void AddOverlayPolygon(Polygon* polygon) { overlayPolygons.push_back(polygon); }
@@ -161,7 +161,7 @@ class RenderDevice : public EngineObject {
     // --- targets, viewports, clears --------------------------------------------------------------
     // The HD back buffer while it is in use, else the alternate target while that is, else the back buffer.
     Texture* GetActiveColorTarget() const;
-    bool IsOffscreenTargetActive() const;  // the HD back buffer
+    bool IsOffscreenTargetActive() const;  // whether the HD back buffer is in use
     void UseOffscreenTarget(bool on);
     void UseAlternateTarget(bool on);
     bool IsZTargetActive() const;
@@ -174,7 +174,7 @@ class RenderDevice : public EngineObject {
         int x = 0, y = 0, width = 0, height = 0;
         float minDepth = 0, maxDepth = 1;
     };
-    ScreenRect GetScreenCopyRect() const;  // the last viewport
+    ScreenRect GetScreenCopyRect() const;  // the viewport that was set last
     void SetTransform(platform::TransformKind kind, const Matrix44& matrix);
     enum ClearFlags : uint32_t { clearWholeTarget = 1, clearDepthOnly = 2 };
     void ClearView(View* view, uint32_t clearFlags);
@@ -194,7 +194,8 @@ class RenderDevice : public EngineObject {
     void UnlockSurface(Texture& texture, int level = 0, uint32_t kind = 0, int face = 0);
     int RefreshSurface(Texture& texture, uint32_t from, uint32_t to);
     int RefreshTexture(Texture& texture, uint32_t from, uint32_t to, int level = 0);
-    // Within video memory, stretching between rectangles; none is the whole.
+    // Copies within video memory, and stretches the source rectangle to the target's. No rectangle means the
+    // whole texture.
     int CopyTexture(Texture& source, const platform::Rect* sourceRect, Texture& target,
                     const platform::Rect* targetRect, int level = 0);
     int CopyRect(Texture& source, int sourceX, int sourceY, Texture& target, int x, int y, int width,
@@ -202,25 +203,26 @@ class RenderDevice : public EngineObject {
     int CopyTextureLevels(Texture& source, uint32_t sourceKind, Texture& target, uint32_t targetKind);
     int FillRect(Texture& texture, int x, int y, int width, int height, uint32_t color);
     enum Generator { generateNothing = 1, generateTwoFloats = 2, generateFourFloats = 4 };
-    // Fills with the floats at `values`; cubes always with one 0xAARRGGBB.
+    // Fills the texture with one colour. `values` points to as many floats as the generator says, or for a
+    // cube to 0xAARRGGBB.
     void FillTextureProcedural(Texture& texture, uint32_t kind, const void* values, int generator);
     void FillNormalizationCube(Texture& texture);
     void GenerateMipLevels(Texture& texture, uint32_t kind = 0);
     [[nodiscard]] std::optional<TextureFileInfo> GetImageFileInfo(std::span<const uint8_t> file);
     [[nodiscard]] int LoadTextureFromMemory(std::span<const uint8_t> file, Texture& texture, uint32_t kind,
                                             int firstLevel);
-    // The picture on the screen, or a surface texture's own, to a file; an empty name takes the next free
-    // number.
+    // Writes the picture on the screen, or that of a surface texture, to a file. An empty name takes the next
+    // free number.
     int SaveScreenshot(Texture& texture, std::string_view fileName, int fileKind);
 
     // --- video memory ----------------------------------------------------------------------------
-    bool LoadTextureToVideo(Texture* texture);  // true when it can be drawn with; also for none
-    int CreateVideoTexture(Texture& texture);   // -2: it has one
+    bool LoadTextureToVideo(Texture* texture);  // true when it can be drawn with, or is null
+    int CreateVideoTexture(Texture& texture);   // -2: the texture has one already
     void ReleaseTextureVideo(Texture& texture, bool renderTargetsToo);
-    void EvictTextures(bool renderTargetsToo, int64_t budget = 0);  // bytes, 0: all
+    void EvictTextures(bool renderTargetsToo, int64_t budget = 0);  // bytes to have free, 0: evicts all
     void SetTextureDetailShift(int levels);     // MIP levels that large textures do without
     int64_t GetAvailableTextureMemory() const;  // bytes
-    int GetLargestTextureSize() const { return largestTextureSize; }  // bytes, so far
+    int GetLargestTextureSize() const { return largestTextureSize; }  // bytes of the largest so far
     void SetLargestTextureSize(int bytes);
     int GetTextureMemorySize(const Texture* texture) const;  // bytes of all levels
     static int RoundUpPowerOfTwo(int size);
@@ -262,7 +264,8 @@ class RenderDevice : public EngineObject {
     void SetBlendMode(uint32_t blendFlags, uint32_t blendWord, uint32_t alphaReference);
     TextureStageCache& GetTextureStage(int n) { return stages[size_t(n)]; }  // 0 to 15
     SamplerCache& GetSampler(int n) { return samplers[size_t(n)]; }          // 0 to 15
-    // Textures and sampler settings of the material's stages from `first`; count 0 takes all of its shader's.
+    // Binds the textures and sampler settings of the material's stages from `first` on. Count 0 means as many
+    // stages as the current pixel shader has.
     void BindMaterialTextures(Material& material, MeshPart* part, bool singleStage = false, int first = 0,
                               int count = 0);
     void SetTextureFilter(int level, int sampler = -1);  // -1 point, 0 bilinear, 1 trilinear, n anisotropic
@@ -287,14 +290,14 @@ class RenderDevice : public EngineObject {
     void ReleaseIndexBuffer(IndexBuffer* buffer);
     void LockIndexBuffer(IndexBuffer& buffer, int first, int count);
     void UnlockIndexBuffer(IndexBuffer& buffer);
-    // Ranges of shared buffers, locked for writing. No pool stands for the device's own; size 0 for its
-    // default.
     enum PoolOptions : uint32_t {
         poolDynamic = 0x4,
         poolManaged = 0x80,
         poolOfKey = 0x100,
         poolDiscarding = 0x200
     };
+    // The Alloc functions give a range of a shared buffer, locked for writing. Without a pool the buffer is
+    // from one of the device's own. `size` is the size of a new buffer, 0 for the usual one.
     VertexRange AllocDynamicVertices(VertexPool* pool, int size, int count, uint32_t kind,
                                      uint32_t options = 0);
     IndexRange AllocDynamicIndices(IndexPool* pool, int size, int count, uint32_t options = 0);
@@ -303,9 +306,9 @@ class RenderDevice : public EngineObject {
     IndexRange AllocStaticIndices(IndexPool* pool, int size, int count, const void* key,
                                   uint32_t options = 0);
     void UnlockAllPoolBuffers();
-    void PurgePoolBuffers(bool vertices, bool indices);  // those without a user
-    void ReleasePoolBuffers();                           // before a reset
-    void RecreatePoolBuffers();                          // after it
+    void PurgePoolBuffers(bool vertices, bool indices);  // deletes the buffers without a user
+    void ReleasePoolBuffers();                           // before the device is reset
+    void RecreatePoolBuffers();                          // after the reset
 
     // --- shaders ---------------------------------------------------------------------------------
     // The registered shader of that name, without a new reference; `load` searches the description files.
@@ -326,7 +329,7 @@ class RenderDevice : public EngineObject {
     int LoadShaderFile(std::string_view file, const ShaderDefineList* extraDefines, std::string_view wanted,
                        uint32_t options, Shader** out = nullptr);  // -3: the wanted shader is not there
     int BindMaterialShader(MeshPart& part, uint32_t sceneFlags);
-    int SetShaderDefine(std::string_view name, const char* value, bool replace);  // no value removes it
+    int SetShaderDefine(std::string_view name, const char* value, bool replace);  // a null value removes it
     [[nodiscard]] std::optional<std::string> GetShaderDefine(std::string_view name) const;
     void ResetShaderConstantCaches();
     ShaderPass SelectShaderPass(const Shader& shader, int pass);  // sets the pass's shaders
@@ -342,15 +345,16 @@ class RenderDevice : public EngineObject {
     void RenderScene(Scene& scene, View& view, uint32_t drawMode, bool consume);
     void DrawScenePass(Scene& scene, View& view, int pass, uint32_t modes, bool consume);
     void DrawMeshPart(Scene& scene, View& view, MeshPart& part, uint32_t modes);
-    // What a reflection mapper sees: 32 buckets, drawn with the first shader, blended ones with the second.
     enum class Mirror { plain = 1, mirrored = 2 };
+    // Draws what a reflection mapper sees, with a bucket for each pass. The alpha-tested bucket is drawn with
+    // the second shader, all others with the first.
     void RenderSceneItems(Scene& scene, View& view, std::span<RenderBucket> buckets, Shader* first,
                           Shader* second, Mirror mirror);
     void DrawInstanceList(View& view, RenderBucket& bucket, Shader& shader, Mirror mirror);
     void DrawParticleSystem(View& view, ParticleSystem& system);
     void BindShadowMaps(CascadedShadowMap& maps, bool enabled);
     void DepthPrePass(Scene& scene, View& view, std::span<Shader* const> depthShaders, Texture& target);
-    // Into the current target's depth: casters drawn with the first shader, those with textures with the
+    // Draws into the current target's depth: solid meshes with the first shader, textured ones with the
     // second.
     void DrawDepthCasters(View& view, std::vector<Mesh*>& solid, std::vector<Mesh*>& textured,
                           std::span<Shader* const> shaderPair, bool blend);
@@ -376,7 +380,7 @@ class RenderDevice : public EngineObject {
     void DrawBox(Texture* target, const Vec3 (&corners)[8], bool faces);
     void DrawMeshDebug(const MeshDebugSettings& settings, Mesh& mesh, MeshPart& part);
     void DrawMeshPartWireframe(MeshPart& part, int baseVertex, const Material& material, bool withoutMesh);
-    // The text at x, y in pixels. Colours of 0 are the font's; the rotation is in radians.
+    // Draws a text at x, y in pixels. Colours of 0 are the font's; the rotation is in radians.
     void DrawFontText(const Font& font, std::string_view text, int x, int y, uint32_t color, uint32_t outline,
                       float rotation);
     int AddUtilityFont(std::shared_ptr<UtilityFont> font);  // -2: listed already
@@ -396,7 +400,8 @@ class RenderDevice : public EngineObject {
     void MarkShownFrame();
     platform::PresentParameters BuildPresentParameters(const DeviceRequest& request);
     void ReadCapabilities(const VideoDriver& driver);
-    // What `CreateTextureResources` is made of. 0, or -1 after an engine error.
+    // The functions from here to `MakeTargetTexture` are steps of `CreateTextureResources`. Those that return
+    // int give 0, or -1 after an engine error.
     platform::SurfaceFormat GetOwnFormat(const Texture& texture) const;
     bool MakeImage(Texture& texture, uint32_t kind, const platform::ImageDescription& description);
     int MakeVideoSurface(Texture& texture, uint32_t msaaMode);
@@ -414,9 +419,9 @@ class RenderDevice : public EngineObject {
     std::vector<std::unique_ptr<VideoDriverInfo>> driverInfos;
     int currentDriverInfo = -1;
     VideoDriver* currentDriver = nullptr;
-    platform::Window* deviceWindow = nullptr;  // that shows the frames
+    platform::Window* deviceWindow = nullptr;  // the window that shows the frames
     int minModeWidth = 800, minModeHeight = 600, maxModeWidth = 16000, maxModeHeight = 12000;
-    // Formats that suit the adapter, none where it has no such.
+    // The pixel formats that suit the adapter; `{}` where it has none for the purpose.
     struct Formats {
         platform::SurfaceFormat target16{}, target32{}, targetR16F{}, targetR32F{};
         platform::SurfaceFormat textureX888{}, texture8888{}, texture565{}, textureAlpha16{};
@@ -433,7 +438,7 @@ class RenderDevice : public EngineObject {
     std::vector<Polygon*> overlayPolygons;  // drawn over every frame
     struct GammaFade {
         platform::GammaRamp from{}, to{};
-        float duration = 0;  // s, 0 none runs
+        float duration = 0;  // s; 0 while no fade runs
         FrameTimer clock;
     } gammaFade;
     std::vector<std::unique_ptr<DeviceQuery>> queries;
@@ -493,7 +498,7 @@ class RenderDevice : public EngineObject {
     VertexBuffer* screenLineBuffer = nullptr;
     IndexBuffer* boxEdges = nullptr;
     Shader *wireframeShader = nullptr, *screenLineShader = nullptr;
-    Shader *depthAlphaShader = nullptr, *plainShader = nullptr;  // plain: of views with `View::simpleShader`
+    Shader *depthAlphaShader = nullptr, *plainShader = nullptr;  // plain: for views with `View::simpleShader`
     std::vector<std::shared_ptr<UtilityFont>> utilityFonts;
 };
 

@@ -50,7 +50,7 @@ std::string CollapseBlanks(std::string_view text) {
     return result;
 }
 
-// Cycles counted over a moment of the clock.
+// MHz: the processor's cycles, counted over a moment of the clock.
 int64_t MeasureSpeed() {
     constexpr double moment = 0.001;  // s
     const double start = platform::PerformanceTime();
@@ -95,7 +95,7 @@ void SystemInfo::Classify(std::string_view vendor, std::string_view brand, uint3
 void SystemInfo::Detect() {
     const platform::MachineInfo& machine = platform::GetMachineInfo();
     int64_t measured = MeasureSpeed();
-    for (int i = 1; i < 10; ++i) {  // measurements that were interrupted lie far off
+    for (int i = 1; i < 10; ++i) {  // an interrupted measurement lies far off, and is left out
         const int64_t sample = MeasureSpeed();
         if (std::abs(sample - measured) * 20 <= measured) measured = (measured + sample) / 2;
     }

@@ -18,7 +18,7 @@ struct SystemInfo {
     uint64_t totalMemory = 0, availableMemory = 0;  // bytes
 
     void Detect();
-    // From what the processor tells, and its speed.
+    // Sets the fields about the processor from what it tells of itself and from its measured speed.
     void Classify(std::string_view vendor, std::string_view brand, uint32_t processorSignature,
                   int64_t megahertz);
 };

@@ -19,7 +19,8 @@ std::unique_ptr<TextFace> OpenFontFile(const std::string& fileName, const TextFa
     return face;
 }
 
-// Content may bring its fonts along. They go by the name of their file, or by their own.
+// A mod may bring its own font files. A font is found by the name of its file, or by the name that it gives
+// itself.
 std::unique_ptr<TextFace> OpenFace(const std::string& name, const TextFace::Style& style) {
     if (auto face = OpenFontFile(name + ".TTF", style)) return face;
     for (const FoundFile& file : MasFindFiles("*.?tf"))
@@ -96,7 +97,7 @@ const UtilityFont::Glyph& UtilityFont::GetGlyph(char32_t character) {
     if (!texture) return glyph;
     if (nextY + drawn.height > textureSize || drawn.width >= textureSize) {
         TRACE(1, "Font %s has no room left for character %u", description.face.c_str(), unsigned(character));
-        return glyph;  // it leaves a gap
+        return glyph;  // the text has a gap there
     }
     glyph.x = nextX, glyph.y = nextY;
     glyph.width = drawn.width, glyph.height = drawn.height;

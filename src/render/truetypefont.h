@@ -53,5 +53,5 @@ class UtilityFont {
     int nextX = 0, nextY = 0, rowHeight = 0;  // where the next character goes
 };
 
-// The next character of a text in UTF-8; a byte that is not stands for itself.
+// Takes the next character off a text in UTF-8. A byte that is no valid UTF-8 stands for itself.
 char32_t TakeCharacter(std::string_view& text);

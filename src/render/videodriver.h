@@ -20,7 +20,7 @@ struct VideoDriverInfo {
     int adapter = 0;
     std::array<uint8_t, 16> identifier = {};  // of the device
     uint64_t driverVersion = 0;               // four 16-bit parts, highest first
-    std::string description;                  // unlike that of every other adapter
+    std::string description;                  // differs from that of every other adapter
     int maxTextureWidth = 0, maxTextureHeight = 0;
 };
 
@@ -52,7 +52,7 @@ struct VideoModeRequest {
     uint32_t flags = 0;
     uint32_t multisampling = 0;          // wanted modes, bits of the driver's `multisampling`
     uint32_t deviceFlags = 0;            // added to the device's, `DeviceFlag`
-    platform::Window* window = nullptr;  // that the device shows its frames in
+    platform::Window* window = nullptr;  // the window that shows the frames
 };
 
 class VideoDriver {
@@ -62,7 +62,7 @@ class VideoDriver {
         waitsForBlank = 0x8,
         readsScanLine = 0x10,
         depthTextures = 0x20,
-        shadowCompare = 0x40,  // depth textures that compare
+        shadowCompare = 0x40,  // depth textures can compare as they are read
         depth24Fetch = 0x80,
         alphaToCoverage = 0x100,
         supersampledAlpha = 0x200,
@@ -74,12 +74,13 @@ class VideoDriver {
         rgbX888Screen = 0x20000000,
         formatFlags = rgb888Screen | rgb8888Screen | rgbX888Screen,
     };
-    static constexpr int distinctModes = 32;  // kind of mode count: refresh rates folded
+    // For GetModeCount: modes that differ in their refresh rate alone count once.
+    static constexpr int distinctModes = 32;
 
     uint32_t flags = 0;
     std::string name;
-    // A bit for each way: 0x1 2 samples, 0x4 3, 0x2 4, 0x8 5 and so on, and from 0x10000 the eight quality
-    // levels of modes without a mask.
+    // A bit for each number of samples that the adapter can do: 0x1 for 2, 0x4 for 3, 0x2 for 4, 0x8 for 5
+    // and so on. A request may also have bits from 0x10000 on, for quality levels, which no adapter offers.
     uint32_t multisampling = 0;
     int adapter = 0;
     uint64_t sharedMemory = 0, textureMemory = 0;  // bytes
@@ -102,12 +103,12 @@ class VideoDriver {
     std::vector<VideoMode> modes;
 };
 
-// In the order of the adapters.
+// The video drivers, in the order of the adapters.
 class VideoDriverList {
   public:
     void Enumerate();
-    // Of driver n, which becomes the current one: 0, or -1 with the engine error set. The second creates the
-    // device again where there is one.
+    // Set a mode of driver n, which becomes the current driver. They give 0, or -1 with the engine error set.
+    // `SetVideoModeWindowed` creates an existing device anew.
     [[nodiscard]] int SetVideoMode(int n, const VideoModeRequest& request);
     [[nodiscard]] int SetVideoModeWindowed(int n, const VideoModeRequest& request);
     void Clear();
@@ -126,5 +127,5 @@ struct DesktopMode {
     int width = 0, height = 0;
     int pixelFormat = 255;
 };
-// Of the first adapter; none with the engine error set.
+// The desktop's mode on the first adapter; none with the engine error set.
 std::optional<DesktopMode> GetDesktopMode();

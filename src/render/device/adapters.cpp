@@ -23,7 +23,7 @@ void RenderDevice::EnumerateVideoDrivers() {
     if (!graphics) return;
     driverInfos.clear();
     currentDriverInfo = -1;
-    constexpr int smallestLimit = 512;  // of texture sizes that are of use
+    constexpr int smallestLimit = 512;  // adapters with no larger textures are left out
     for (int i = 0; i < graphics->GetAdapterCount(); ++i) {
         const platform::AdapterInfo adapter = graphics->GetAdapter(i);
         const platform::Capabilities can = graphics->GetCapabilities(i);
@@ -45,7 +45,7 @@ void RenderDevice::AddVideoDriver(const VideoDriverInfo& info) {
     if (!graphics) return;
     auto added = std::make_unique<VideoDriverInfo>(info);
     constexpr const char* suffixes[] = {" Secondary", " #3", " #4"};
-    for (const auto& known : driverInfos)  // two monitors on one card have one name
+    for (const auto& known : driverInfos)  // two monitors on one card get different names
         if (TextEqualNoCase(known->description, added->description) &&
             known->adapter < int(std::size(suffixes)))
             added->description += suffixes[known->adapter];
@@ -117,7 +117,7 @@ int RenderDevice::DetectDriverCapabilities(VideoDriver& driver) {
             mode.height > maxModeHeight ||
             driver.AddMode(mode.width, mode.height, GetScreenFormat(mode.format), mode.refresh) != 0)
             continue;
-        driver.GetMode(driver.GetLastModeIndex())->flags |= 1;  // windows take any format here
+        driver.GetMode(driver.GetLastModeIndex())->flags |= 1;  // windows can use every mode
     }
     if (driver.GetModeCount() > 0) return 0;
     SetEngineError(-1, "No video modes found for this driver");

@@ -33,8 +33,8 @@ std::string TypeOf(const VertexBuffer& buffer) {
 }
 std::string TypeOf(const IndexBuffer&) { return "Index"; }
 
-// A buffer that one instance owns has that instance as its key. It may have gone before the buffer: so it is
-// searched for, not followed.
+// A buffer that one instance owns has that instance as its key. The instance may be gone already: so the key
+// is only compared, never followed.
 std::string OwnerOf(const void* key) {
     std::string name = "None";
     const auto search = [&](const auto& self, const std::vector<std::unique_ptr<Instance>>& list) -> void {

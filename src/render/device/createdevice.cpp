@@ -111,8 +111,8 @@ int RenderDevice::CreateDevice(const DeviceRequest& request) {
     if (SetupHWDevice(false) != 0) return -1;
     if (!(request.creationFlags & VideoModeRequest::withoutShaders)) {
         SetDriverDefines(*request.driver);
-        // All others are compiled when something first asks for them: for the shadows that the scene then
-        // has.
+        // Only the default shaders are made here. The others are compiled when something first asks for them,
+        // because their code depends on the shadows of the scene.
         if (InitShaderSystem({}, nullptr, withoutScan) != 0) {
             ReleaseDevice();
             return -1;
@@ -151,7 +151,7 @@ void RenderDevice::ReleaseDevice() {
     alternateQuad = hdQuad = nullptr;
     ReleaseCoreResources();
     ReleaseAllFonts();
-    utilityFonts.clear();  // while their textures are there
+    utilityFonts.clear();  // before their textures are released
     ResetSamplerStates();
     while (!GetTextures().empty()) {
         Texture* texture = GetTextures().back().get();
@@ -179,7 +179,7 @@ int RenderDevice::CreateCoreResources() {
     if (!drawing || (flags & coreResources)) return 0;
     SetInitialStates();
 
-    constexpr int worldLines = 4096, screenLines = 1024;  // vertices
+    constexpr int worldLines = 4096, screenLines = 1024;  // in vertices, two a line
     constexpr uint16_t edges[24] = {0, 1, 1, 2, 2, 3, 3, 0, 4, 5, 5, 6, 6, 7, 7, 4, 0, 4, 1, 5, 2, 6, 3, 7};
     if (CreateVertexBuffer(lineBuffer, worldLines, worldVertices, dynamicBuffer | writeOnlyBuffer) != 0 ||
         CreateVertexBuffer(screenLineBuffer, screenLines, screenVertices, dynamicBuffer | writeOnlyBuffer) !=

@@ -24,7 +24,7 @@ void RenderDevice::DepthPrePass(Scene& scene, View& view, std::span<Shader* cons
     SetRenderTarget(&target, &view);
     Clear(0xFFFFFFFF, nullptr, true);
     SetVertexShaderConstants(passMatrixRegister, view.viewProjection.Data(), 4);
-    // The view's far distance; no operation sets the values around it.
+    // Of these two registers the shaders read only the view's far distance.
     const float values[8] = {0, 0, view.farClip, 0, 0, 0, 0, 0};
     SetPixelShaderConstants(10, values, 2);
     DrawDepthCasters(view, scene.prePassOther, scene.prePassPlain, depthShaders, false);
@@ -73,7 +73,7 @@ void RenderDevice::DrawDepthList(View& view, std::vector<Mesh*>& meshes, const S
             if (part.flags & MeshPart::deformable) CreateMeshPartBuffers(part, refillDynamic);
             if (!part.vertexBuffer) continue;
             VertexShader* vertex = shader.passes[0].vertex;
-            // A part that its own shader moves casts its shadow from there.
+            // A part whose own shader moves its vertices casts the shadow of the moved ones.
             if (part.shader && !part.shader->passes.empty() &&
                 part.shader->passes[0].vertex->constants & userDefinedConstants)
                 vertex = part.shader->passes[0].vertex;

@@ -1,4 +1,5 @@
-// Named questions to the device: whether it has got that far, how many pixels passed, what time it is there.
+// Named questions to the device: whether it has done all that was sent before the question, how many pixels
+// were drawn, what time its clock shows.
 #pragma once
 
 #include <memory>
@@ -16,13 +17,13 @@ class DeviceQuery {
     platform::QueryKind kind = platform::QueryKind::event;
     bool issued = false;  // begun, and the result not read yet
 
-    // All give 0, or -1 after an engine error.
+    // Create, CreateObject, Begin and End give 0, or -1 after an engine error.
     [[nodiscard]] int Create(std::string_view newName, platform::QueryKind newKind,
                              platform::GraphicsDevice* device);
     [[nodiscard]] int CreateObject(platform::GraphicsDevice& device);
     int Begin();
     int End();
-    // None while it is not ready: the query then stays issued.
+    // None while the result is not ready: the query then stays issued.
     [[nodiscard]] std::optional<uint64_t> GetResult(bool flush);
     void Release();
 

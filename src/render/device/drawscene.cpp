@@ -74,7 +74,8 @@ void RenderDevice::DrawPart(const MeshPart& part, int baseVertex) {
 
 // --- one part -------------------------------------------------------------------------------------
 
-// Reflected parts once with their triangles turned round, then all the ordinary way.
+// Draws a part. One with a mirror image is drawn twice: first the image, whose triangles are turned round,
+// then the part itself.
 void RenderDevice::DrawBothSides(const ShaderPass& pass, View& view, MeshPart& part, uint32_t modes) {
     if ((modes & drawMirrored) && (part.flags & MeshPart::mirrored)) {
         if (pass.vertex) ApplyVertexConstants(*pass.vertex, &view, &part, mirroredDraw);
@@ -174,7 +175,8 @@ void RenderDevice::DrawListedPart(const ShaderPass& pass, View& view, Material& 
         BindMaterialTextures(material, &part);
     else if ((part.flags & MeshPart::hasCubeStage) && material.reflectionStage >= 0)
         BindMaterialTextures(material, &part, false, material.reflectionStage, 1);
-    // Meshes that not all planes cull lie behind the others.
+    // A mesh that is exempt from some of the view's six planes may reach beyond the far one, so it is drawn
+    // without that one.
     const bool far = part.mesh && part.mesh->planeCount < 6 && !(view.flags & View::nearLayer);
     if (far) {
         view.flags |= View::nearLayer;
@@ -209,13 +211,13 @@ uint32_t GetModes(uint32_t drawMode) {
     }
 }
 
-constexpr uint32_t withoutAlpha = 7, onlyAlpha = 8;  // of `SetColorWriteMask`
+constexpr uint32_t withoutAlpha = 7, onlyAlpha = 8;  // masks for `SetColorWriteMask`
 constexpr uint32_t activateAll = View::activateView | View::activateProjection | View::activateConstants;
 constexpr uint32_t FourCC(const char (&code)[5]) {
     return uint32_t(code[0]) | uint32_t(code[1]) << 8 | uint32_t(code[2]) << 16 | uint32_t(code[3]) << 24;
 }
 
-// While it lives, a view draws what lies behind everything else.
+// While set, the view draws without a far clip plane, since the sky lies beyond it. The destructor ends that.
 class FarLayer {
   public:
     explicit FarLayer(View& newView) : view(newView) {}
@@ -311,7 +313,7 @@ void RenderDevice::DrawFadingPasses(Scene& scene, View& view, uint32_t modes, bo
         if (consume) scene.ClearPassList(RenderPass::fading), scene.ClearPassList(RenderPass::fadingBlended);
         return;
     }
-    const auto drawOver = [&](int pass) {  // what has the same depth
+    const auto drawOver = [&](int pass) {  // draws over what has the same depth
         SetRenderState(RenderState::depthCompare, uint32_t(platform::compareLessEqual));
         DrawScenePass(scene, view, pass, modes, consume);
         SetRenderState(RenderState::depthCompare, uint32_t(platform::compareLess));
@@ -425,7 +427,8 @@ void RenderDevice::BindShadowMaps(CascadedShadowMap& maps, bool enabled) {
     for (int i = 0; i < pages; ++i) bind(mapOf(size_t(i)));
     if (maps.flags & CascadedShadowMap::hasAmbient) {
         bind(mapOf(size_t(pages)));
-        bind(size_t(pages) < maps.textures.size() ? maps.textures[size_t(pages)] : nullptr);  // its colours
+        // The shaders also read the ambient map's colours. `mapOf` gives its depth texture, if it has one.
+        bind(size_t(pages) < maps.textures.size() ? maps.textures[size_t(pages)] : nullptr);
     }
     if ((flags & ::screenAfterShadowMaps) && !screenTargets.empty()) bind(screenTargets[0]);
 }

@@ -65,7 +65,7 @@ int RenderDevice::Present(bool wait) {
     framePresented = result == platform::PresentResult::shown;
     if (framePresented && !wait) MarkShownFrame();
     lost |= result == platform::PresentResult::lost;
-    // The flag is still set when an earlier reset could not restore everything: try again.
+    // `lost` is still set when an earlier reset could not restore everything: try again.
     if (lost && drawing->GetState() != platform::DeviceState::lost) return ResetLostDevice();
     wasReset = false;
     UpdateGammaFade();

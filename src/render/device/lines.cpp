@@ -11,7 +11,7 @@ namespace {
 constexpr uint32_t everything = View::activateView | View::activateProjection | View::activateViewport |
                                 View::activateTarget | View::activateConstants;
 
-// Vertices at the place where a dynamic buffer was locked for `count` of them.
+// Locks a dynamic buffer for `count` vertices, and gives the place to write them to.
 template <class Vertex>
 std::span<Vertex> LockDynamic(VertexBuffer& buffer, int count) {
     renderDevice->LockVertexBuffer(buffer, 0, count, buffer.kinds);
@@ -140,12 +140,14 @@ void RenderDevice::DrawBox(Texture* target, const Vec3 (&corners)[8], bool faces
 
 namespace {
 
-// What lies between 0 and the limits of a line; false when nothing does.
+// Cuts a line to the part that lies within a picture of this size; false when nothing does.
 bool ClipLine(ScreenLine& line, float width, float height) {
     const Vec3 from = line.from, direction = line.to - line.from;
     float start = 0, end = 1;
     const auto cut = [&](float place, float slope, float limit) {
-        const auto keep = [&](float distance, float rate) {  // distance + rate t >= 0
+        // Keeps the part of the line where distance + rate * t is at least 0. The line runs from t = 0 to t =
+        // 1.
+        const auto keep = [&](float distance, float rate) {
             if (rate == 0) return distance >= 0;
             const float t = -distance / rate;
             if (rate > 0)

@@ -72,7 +72,7 @@ int RenderDevice::RestoreVideoResources() {
         for (int i = 0; i < frames[0].frameCount; ++i) {
             Texture& texture = frames[size_t(i)];
             if (!texture.Has(Texture::renderTarget) || GetImage(texture, Texture::videoTexture)) continue;
-            // These two are drawn into with the screen's depth.
+            // The HD back buffer and "RenderTarget01" are drawn into with the screen's depth.
             const bool sharesDepth = !texture.Has(Texture::noZBuffer) &&
                                      (&texture == hdBackBuffer || &texture == screenTargets[1]);
             if (sharesDepth) texture.flags |= Texture::noZBuffer;

@@ -25,7 +25,8 @@ void RenderDevice::WriteIndices(const uint16_t* source, IndexBuffer& buffer, int
 
 namespace {
 
-// The instance with which a mesh shares its buffers: the top one of its group; none: the pools of all.
+// The instance with which a mesh shares its buffers: the top one of its group. None when the mesh uses
+// buffers that everything shares.
 Instance* GetBufferOwner(const Mesh& mesh) {
     Instance* instance = mesh.instance;
     if (!instance) return nullptr;
@@ -116,7 +117,7 @@ bool RenderDevice::CreateMeshPartBuffers(MeshPart& part, uint32_t options) {
         ++statistics.buffersMade;
         return true;
     }
-    // Vertices that change with every draw.
+    // The part's vertices change with every draw, so each draw gets new room in a dynamic buffer.
     const auto reserve = [&] {
         return AllocDynamicVertices(nullptr, std::max(pools->dynamicVertexSize, part.vertexCount),
                                     part.vertexCount, standardVertices);

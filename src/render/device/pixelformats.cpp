@@ -9,8 +9,8 @@ struct Known {
     int code;
     const char* name;
     SurfaceFormat format;
-    int bits;   // reported; 1 marks formats in blocks
-    int depth;  // asked for; 0: any
+    int bits;   // of a pixel, as callers are told; 1 for formats that are compressed in blocks
+    int depth;  // bits that a caller of `ToD3DFormat` may ask for with this code; 0: any
 };
 constexpr Known table[] = {
     {rgb4444, "RGB_4444", SurfaceFormat::a4r4g4b4, 16, 16},
@@ -49,7 +49,7 @@ constexpr Known table[] = {
     {nullTarget, "NULLRT", SurfaceFormat::nullTarget, 0, -1},
 };
 
-// Formats that share a code with another one.
+// The format whose code this one shares, or the format itself.
 SurfaceFormat Canonical(SurfaceFormat format) {
     switch (format) {
         case SurfaceFormat::x1r5g5b5:

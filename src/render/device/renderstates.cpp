@@ -1,4 +1,5 @@
-// Render states, blending and fog, each sent only when it changes, and the states that all begins with.
+// Render states, blending and fog, each sent only when it changes, and the states that a new device begins
+// with.
 #include <bit>
 
 #include "render/renderdevice.h"

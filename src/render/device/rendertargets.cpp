@@ -123,7 +123,7 @@ void RenderDevice::SetRenderTarget(Texture* texture, View* view) {
         SetEngineError(-1, "Error restoring render target for texture %s", target.name.c_str());
         return;
     }
-    for (SamplerCache& sampler : samplers)  // what is drawn into cannot be read
+    for (SamplerCache& sampler : samplers)  // a texture cannot be read while it is the target
         if (sampler.GetTexture() == &target) sampler.ClearTexture();
     const platform::Surface color = GetBestSurface(
         target, 0, target.Has(Texture::videoSurface) ? Texture::videoSurface : Texture::videoTexture, face);
@@ -136,7 +136,8 @@ void RenderDevice::SetRenderTarget(Texture* texture, View* view) {
         };
         if (target.zBuffer) depth = depthOf(*target.zBuffer);
         if (!depth) depth = depthOf(*zBuffer);
-        // Both must have as many samples: a target that the screen's depth does not fit gets its own.
+        // Colour and depth must have as many samples: a target that the screen's depth does not fit gets its
+        // own.
         const int samples = color.image->GetDescription().samples;
         if (depth && depth.image->GetDescription().samples != samples &&
             CreateZBuffer(nullptr, target, samples, false) == 0)

@@ -7,7 +7,8 @@
 
 class Texture;
 
-// How a fixed stage combines its texture with the result of the stage before, its colours and its alpha.
+// How a fixed stage combines its texture with the result of the stage before it: `ColorPreset` for the
+// colours, `AlphaPreset` for the alpha.
 enum class ColorPreset : int8_t {
     unchanged = -1,
     disabled,
@@ -45,7 +46,7 @@ class SamplerCache {
     enum FilterMode { pointFilter = 0, bilinear = 1, trilinear = 2, anisotropic = 3 };
     enum AddressMode { unknownAddress = -1, wrap = 0, clamp = 1, mirror = 2, border = 3 };
 
-    void SetTexture(Texture* newTexture);  // which must be in video memory
+    void SetTexture(Texture* newTexture);  // null, or a texture in video memory
     void ClearTexture() { SetTexture(nullptr); }
     Texture* GetTexture() const { return texture; }
     void SetFilter(int mode);
@@ -62,7 +63,7 @@ class SamplerCache {
     void SetSRGB(bool on);
     int GetFilter() const { return filter; }
     int GetMaxAnisotropy() const { return maxAnisotropy; }
-    // Defaults through the setters; nothing without a device.
+    // Sets the defaults; does nothing without a device.
     void Init(int number, float bias, bool srgbRead);
     void Setup(int number, bool srgbRead);
 
@@ -78,8 +79,8 @@ class SamplerCache {
     bool srgb = false;
 };
 
-// The presets of a fixed texture stage for the blend operation of a shader's stage. Unknown ones change
-// nothing.
+// The presets of a fixed texture stage for the blend operation of a shader's stage. An unknown operation
+// changes nothing.
 struct StagePresets {
     ColorPreset color = ColorPreset::unchanged;
     AlphaPreset alpha = AlphaPreset::unchanged;

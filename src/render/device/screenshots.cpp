@@ -14,7 +14,7 @@ namespace {
 struct WrittenKind {
     ImageFileKind kind;
     const char* extension;
-    bool byName;  // a file of that name gets it
+    bool byName;  // a file name with this extension asks for this kind
 };
 constexpr WrittenKind writtenKinds[] = {{ImageFileKind::bmp, ".BMP", true},
                                         {ImageFileKind::png, ".PNG", true},
@@ -34,7 +34,7 @@ const WrittenKind& KindOfNumber(int number) {
     return otherKind;
 }
 
-// What the screen shows covers it, whatever alpha the drawing has left there.
+// The picture without transparency, as the screen shows it, whatever alpha the drawing has left there.
 ImageRef MakeOpaque(const ImageRef& picture) {
     platform::ImageDescription description = picture->GetDescription();
     description.format = platform::SurfaceFormat::x8r8g8b8;
@@ -58,7 +58,7 @@ int RenderDevice::SaveScreenshot(Texture& texture, std::string_view fileName, in
     }
     ImageRef picture;
     if (TextEqualNoCase(name, "shadowmap.dds") || texture.Has(Texture::videoSurface)) {
-        // A surface of its own, as it stands.
+        // The texture has a surface of its own, which is written in place of the screen's picture.
         const uint32_t videoKinds = texture.flags & (Texture::videoSurface | Texture::videoTexture);
         const uint32_t surfaceKind =
             videoKinds & Texture::videoSurface ? uint32_t(Texture::videoSurface) : videoKinds;

@@ -80,7 +80,7 @@ bool IsInVideo(const Surface& surface) {
     return surface && surface.image->GetDescription().memory == ImageMemory::video;
 }
 
-// Between any two memories, without scaling.
+// Copies between any two kinds of memory, without scaling.
 bool CopyAcross(platform::GraphicsDevice& device, const Surface& target, const Surface& source) {
     if (IsInVideo(target) && IsInVideo(source))
         return device.Stretch(target, nullptr, source, nullptr, Filter::none);
@@ -142,7 +142,7 @@ int RenderDevice::CopyTexture(Texture& source, const platform::Rect* sourceRect,
     return 0;
 }
 
-// What was drawn into a target, to where shaders can read it.
+// Copies what was drawn into a target to a texture that shaders can read.
 void RenderDevice::CopySurfaceToTexture(Texture& source, Texture& target, const platform::Rect& rect) {
     const bool ownSurface = source.Has(Texture::videoSurface);
     const Surface from =
@@ -168,13 +168,13 @@ int RenderDevice::CopyRect(Texture& source, int sourceX, int sourceY, Texture& t
     const bool sameFormat = from.image->GetDescription().format == format;
     if (IsInVideo(from))
         return IsInVideo(to) && drawing->Stretch(to, &targetRect, from, &sourceRect, Filter::none) ? 0 : -1;
-    if (!IsInVideo(to))  // rows of one format are copied as they are
+    if (!IsInVideo(to))  // between equal formats the colour key is ignored
         return platform::CopyPixels(to, &targetRect, from, &sourceRect, Filter::none,
                                     sameFormat ? 0 : colorKey)
                    ? 0
                    : -1;
     if (sameFormat && !colorKey) return drawing->UpdateSurface(to, x, y, from, &sourceRect) ? 0 : -1;
-    // Converted on the way into video memory.
+    // The pixels are converted before they go to video memory.
     const ImageRef part = platform::CreateSystemImage({.format = format, .width = width, .height = height});
     return part && platform::CopyPixels({part}, nullptr, from, &sourceRect, Filter::none, colorKey) &&
                    drawing->UpdateSurface(to, x, y, {part})
@@ -198,8 +198,8 @@ int RenderDevice::CopyTextureLevels(Texture& source, uint32_t sourceKind, Textur
         Surface from;
         for (int level = 0; level < firstTarget.image->GetDescription().levels; ++level) {
             const Surface to{firstTarget.image, level, face};
-            // A level that the source lacks is made of the one before: that is quick. Of blocks, which lose
-            // some colour each time, a plain copy is handed on.
+            // A level that the source lacks is made from the one before it, which is quick. Formats in blocks
+            // lose some colour each time: there the next level is made from an uncompressed copy.
             if (level < sourceLevels) {
                 from = {first.image, level, face};
             } else if (!exact) {
@@ -249,7 +249,7 @@ int RenderDevice::FillRect(Texture& texture, int x, int y, int width, int height
 
 namespace {
 
-// Fills the system copy, or the video copy by way of one.
+// Fills the texture's system copy, or its video copy by way of a temporary image.
 void Fill(platform::GraphicsDevice& device, const Texture& texture, uint32_t kind,
           platform::TexelGenerator generator, const void* data) {
     const ImageRef system = GetImage(texture, Texture::systemTexture);

@@ -31,7 +31,7 @@ int RenderDevice::LoadTextureFromMemory(std::span<const uint8_t> file, Texture& 
     }
     const bool dds = info->kind == ImageFileKind::dds;
     if (dds && (info->shape == platform::ImageShape::cube) != texture.Has(Texture::cube)) {
-        // A cube for a plain texture, or the reverse, shows that something is wrong.
+        // A cube for a plain texture, or the reverse, becomes magenta, so that somebody sees the mistake.
         constexpr uint32_t magenta = 0xFFFF00FF;
         constexpr float color[4] = {1, 0, 1, 1};
         FillTextureProcedural(texture, Texture::systemTexture,

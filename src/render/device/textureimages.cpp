@@ -25,7 +25,8 @@ ImageDescription DescribeSurface(const Texture& texture, SurfaceFormat format, I
     return {.format = format, .memory = memory, .width = texture.width, .height = texture.height};
 }
 
-// A cube or volume takes the longer side for all: a narrow strip must not grow into gigabytes.
+// All sides of a cube or volume are as long as the texture's longer one: a narrow strip must not grow into
+// gigabytes.
 bool IsTooLargeForShape(const Texture& texture) {
     constexpr int longestStrip = 1024, longestVolume = 512;
     const int longer = std::max(texture.width, texture.height);

@@ -75,7 +75,7 @@ int RenderDevice::CreateVideoTexture(Texture& texture) {
         description.depth = std::max(texture.width, texture.height);
     } else if (constexpr int smallTexture = 4096;
                texture.width * texture.height > smallTexture && detailShift > 0 && texture.levels != 1) {
-        // Short of memory: without the largest levels.
+        // While video memory is short, large textures do without their largest levels.
         const int shift = std::min(detailShift, 30);
         description.width = std::max(description.width >> shift, 1);
         description.height = std::max(description.height >> shift, 1);

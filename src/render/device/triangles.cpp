@@ -3,9 +3,9 @@
 
 namespace {
 
-// Of the callers' blend flags.
+// Bits of the callers' blend flags.
 constexpr uint32_t blended = 0x20, extraBlendBit = 0x40;
-// Of the callers' texture flags. Addressing: a set bit clamps.
+// Bits of the callers' texture flags. The two for addressing clamp when they are set.
 constexpr uint32_t alphaTexture = 0x80, clampU = 0x400, clampVW = 0x800, pointFiltered = 0x400000;
 
 void SetAddressing(SamplerCache& sampler, uint32_t textureFlags) {

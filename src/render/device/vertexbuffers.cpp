@@ -51,7 +51,7 @@ void DropObject(IndexBuffer& buffer) {
     buffer.flags = (buffer.flags & ~lockedBuffer) | releasedBuffer;
 }
 
-// Frees the buffers without a user. The others stay as empty records until their users give them back.
+// Deletes the buffers that nobody uses. The others stay until their users give them back.
 template <class Buffer>
 void PurgePool(std::vector<Buffer*>& pool) {
     std::erase_if(pool, [](Buffer* buffer) {
@@ -274,7 +274,7 @@ VertexRange RenderDevice::AllocDynamicVertices(VertexPool* pool, int size, int c
     if (count > buffer->capacity - buffer->fill) buffer->fill = 0;
     const int first = buffer->fill;
     if (count == 0) return {buffer, first};
-    if (first == 0) buffer->fill = buffer->capacity;  // full: the lock discards it
+    if (first == 0) buffer->fill = buffer->capacity;  // marked as full, so the lock discards it
     LockVertexBuffer(*buffer, first, count, kind);
     buffer->fill = first + count;
     if (!buffer->data) {
@@ -291,7 +291,7 @@ IndexRange RenderDevice::AllocDynamicIndices(IndexPool* pool, int size, int coun
     const auto found = std::find_if(pool->begin(), pool->end(),
                                     [](const IndexBuffer* one) { return !(one->flags & releasedBuffer); });
     IndexBuffer* buffer = found == pool->end() ? nullptr : *found;
-    if (buffer && buffer->capacity < count) {  // a larger one takes its place
+    if (buffer && buffer->capacity < count) {  // a larger buffer takes its place
         DropObject(*buffer);
         PurgePool(*pool);
         buffer = nullptr;
@@ -314,7 +314,7 @@ IndexRange RenderDevice::AllocDynamicIndices(IndexPool* pool, int size, int coun
     if (count > buffer->capacity - buffer->fill) buffer->fill = 0;
     const int first = buffer->fill;
     if (first == 0)
-        LockIndexBuffer(*buffer, 0, 0);  // discards
+        LockIndexBuffer(*buffer, 0, 0);  // discards the content
     else
         LockIndexBuffer(*buffer, first, count);
     if (!buffer->data) return {};
@@ -418,7 +418,8 @@ void RenderDevice::PurgePoolBuffers(bool vertices, bool indices) {
     if (indices) PurgePool(pools->staticIndices), PurgePool(pools->dynamicIndices);
 }
 
-// Managed buffers keep their content. Of the others that survive, dynamic ones, only the record does.
+// Managed buffers keep their content over a reset. Other buffers that survive it are emptied, to be made
+// again afterwards. The rest is released.
 void RenderDevice::ReleasePoolBuffers() {
     UnlockAllPoolBuffers();
     const auto isGone = [](auto* buffer) {

@@ -67,7 +67,7 @@ void SetPointLightsAround(const Vec3& eye) {
     SendPointLights(lights, nullptr);
 }
 
-// Lamps that reach the part, four registers each behind their number.
+// Sends the lamps that reach the part: their number, then four registers for each.
 void SetPixelLights(const MeshPart* part) {
     const bool lit = part && part->mesh && part->mesh->flags & Mesh::pixelLit;
     const Instance* instance = lit ? GetLitInstance(*part) : nullptr;

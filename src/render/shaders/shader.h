@@ -52,11 +52,11 @@ enum PixelConstantKind : uint32_t {
 
 struct VertexShader {
     int level = 0;
-    uint32_t constants = 0;                            // `VertexConstantKind`, and 0x8000 for the callback
+    uint32_t constants = 0;                            // bits of `VertexConstantKind`
     std::shared_ptr<const platform::ShaderCode> code;  // none: the fixed vertex side
     std::string name, description;
     std::function<void(VertexShader&, View*, MeshPart*)> callback;
-    int references = 0;  // one a pass that uses it
+    int references = 0;  // one for each pass that uses it
 
     void SetCallback(uint32_t kinds, std::function<void(VertexShader&, View*, MeshPart*)> newCallback = {});
 };
@@ -74,7 +74,7 @@ struct PixelShader {
     static constexpr int maxStages = 8;
 
     int level = 0;
-    uint32_t constants = 0;                            // `PixelConstantKind`, and 0x8000 for the callback
+    uint32_t constants = 0;                            // `PixelConstantKind` and `userDefinedConstants`
     std::vector<ShaderStage> stages;                   // as many as it has samplers
     std::shared_ptr<const platform::ShaderCode> code;  // none: the fixed texture stages
     int lerpStage = 0, bumpStage = 0, reflectionStage = 0;
@@ -101,7 +101,7 @@ class Shader : public EngineObject {
     std::vector<ShaderPass> passes;
     int references = 0;
     bool isPublic = true;
-    // Kept by the scene's drawing, for each of its pass lists.
+    // Whether each pass list of the scene has this shader, and for which materials. Kept by the scene.
     std::array<bool, RenderPass::count> listed = {};
     std::array<std::vector<Material*>, RenderPass::count> passMaterials;
 
@@ -136,11 +136,11 @@ void GetVertexShaderConstants(int first, float* values, int registers);
 void GetPixelShaderConstants(int first, float* values, int registers);
 bool GetVertexShaderBoolConstant(int n);
 
-// When a view begins to draw a scene.
+// Set the constants of a whole scene, when a view begins to draw it.
 void SetSceneVertexConstants(Scene* scene, View* view);
 void SetScenePixelConstants(Scene* scene, View* view);
-// For each mesh part, after its pass was selected. `flags`: constant kinds that replace the object's own, and
-// `mirroredDraw`.
+// A flag for ApplyVertexConstants and ApplyPixelConstants, which set the constants of a mesh part after its
+// pass was selected. Their other flags are constant kinds that replace the object's own.
 constexpr uint32_t mirroredDraw = 0x80000000;
 void ApplyVertexConstants(VertexShader& shader, View* view, MeshPart* part, uint32_t flags = 0);
 void ApplyPixelConstants(PixelShader& shader, Material* material, MeshPart* part);

@@ -55,14 +55,16 @@ std::shared_ptr<const platform::ShaderCode> Compile(const ShaderObjectSource& ob
     return std::make_shared<const platform::ShaderCode>(std::move(*code));
 }
 
-// The first line of a cache file: what the code was compiled for. The scene's shadows, for one, change it.
+// The first line of a cache file: the defines that the code was compiled with. Some of them follow from the
+// scene's shadows.
 std::string DescribeDefines(const ShaderDefineList& defines) {
     std::string text = "//";
     for (const auto& [name, value] : defines.defines) text += " " + name + "=" + value;
     return text + "\n";
 }
 
-// What another version of the program has left, or was compiled for something else, is compiled again.
+// The code of a cache file. None when another version of the program has written it, or when it was compiled
+// with other defines: then the shader is compiled again.
 std::optional<platform::ShaderCode> ReadCompiled(const ShaderObjectSource& source, std::string_view file) {
     if (file.starts_with("//")) {
         const std::string defines = DescribeDefines(source.defines);

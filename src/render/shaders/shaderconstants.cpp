@@ -55,7 +55,7 @@ Matrix44 Product(const Matrix44& a, const Matrix44& b) {
     return product;
 }
 
-// Turns facing parts towards the view, or towards the light when it casts their shadow.
+// Turns facing parts towards the view, or towards the light when their shadow is drawn.
 void SetFacing(const View* view, const MeshPart& part, bool towardsLight, bool mirrored) {
     const Mesh& mesh = *part.mesh;
     float tilt = 0, turn = 0;
@@ -154,7 +154,7 @@ void SetMaterialLighting(Material& material, const MeshPart* part, bool mirrored
     state.material = mirrored ? nullptr : &material;
 }
 
-// The picture of the screen keeps its place, and a view may cover a part of it.
+// From a view's clip space to the picture of the whole screen, of which the view may cover only a part.
 Matrix44 ClipToScreenPicture(const View& view) {
     Matrix44 matrix = ClipToTexture(view.width, view.height);
     if (view.renderTarget || renderDevice->backBufferWidth <= 0 || renderDevice->backBufferHeight <= 0)
@@ -209,7 +209,7 @@ void SetShadowConstants(const CascadedShadowMap& maps, const View& view, Registe
         SetPixelMatrix(pixelRegister::cascades + 4 * i, maps.textureMatrices[size_t(i)]);
     Registers4 filter = {};
     if (!maps.views.empty() && maps.views[0]->width > 0) {
-        const auto side = float(maps.views[0]->width);  // in an atlas half of the page
+        const auto side = float(maps.views[0]->width);  // half of the page in an atlas
         filter.v[0] = maps.filterSize / side;
         filter.v[1] = -filter.v[0];
     }
@@ -231,8 +231,8 @@ void SetShadowConstants(const CascadedShadowMap& maps, const View& view, Registe
     SetPixel(pixelRegister::shadowFade, {{view.nearClip, view.farClip, fade * fadeStart, fade}});
 }
 
-// Where a place of the world lies in the screen target's texture, from which the shadows' samples take their
-// jitter.
+// Sets the matrix that finds a place of the world in the screen target's texture. The samples of the shadows
+// take their jitter from there.
 void SetJitterProjection(const View& view) {
     if (view.width <= 0 || view.height <= 0) return;
     SetPixelMatrix(pixelRegister::ambientCascade,

@@ -72,7 +72,7 @@ struct Level {
 };
 constexpr std::string_view alternativeProfile = "ps_1_1";
 
-// What both kinds of objects have in their block.
+// What the blocks of vertex and of pixel shader objects have in common.
 struct ObjectBlock {
     ShaderObjectSource source;
     std::string description;
@@ -233,7 +233,7 @@ class ShaderFileParser {
         const bool complete = ReadBlock([&] {
             if (reader.ReadQuoted("VERTEXSHADER", vertexName)) return ReadVertexObject(vertexName);
             if (reader.ReadQuoted("PIXELSHADER", pixelName)) return ReadPixelObject(pixelName);
-            return true;  // CONDITIONAL says nothing to the system
+            return true;  // other lines, such as CONDITIONAL, mean nothing here
         });
         if (!complete) return false;
         if (options & checkOnly || !level.vertexSupported || !level.pixelSupported) return true;
@@ -253,7 +253,7 @@ class ShaderFileParser {
         return device.AddShaderPass(*shader, number, vertexName, pixelName) == 0;
     }
 
-    // The lines that both kinds of blocks share.
+    // Reads a line that the blocks of vertex and of pixel shader objects can both have.
     void ReadObjectLine(ObjectBlock& block) {
         if (options & publicOnly && !isPublic) return;
         if (reader.ReadWord("FILE", block.source.file)) {
@@ -281,7 +281,7 @@ class ShaderFileParser {
         block.source.defines = device.shaders->defines;
         return block;
     }
-    // Without a file it is a built-in object, or one that was read before.
+    // Adds the source file to an object's name. An object without a file is built in, or was read before.
     static void AddFile(std::string& name, const ObjectBlock& block) {
         if (!block.source.file.empty()) name += "@" + block.source.file;
     }
@@ -290,7 +290,7 @@ class ShaderFileParser {
         for (const auto& [name, value] : extraDefines->defines) source.defines.Set(name, value);
     }
 
-    // Both give the name by which the pass finds its object.
+    // Read the block of an object. `name` becomes the name by which the pass finds it.
     bool ReadVertexObject(std::string& name) {
         ObjectBlock block = MakeBlock(name, level.vertexProfile);
         ReadBlock([&] {
@@ -364,7 +364,7 @@ class ShaderFileParser {
     const uint32_t options;
     SceneFileReader reader;
 
-    // Of the shader block that is read.
+    // The shader block that is being read.
     Shader* shader = nullptr;
     std::string shaderName, description, alternativeDescription, longDescription, downgradeName, upgradeName;
     bool isPublic = true, existedBefore = false;

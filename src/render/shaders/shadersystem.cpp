@@ -37,7 +37,7 @@ void AddBuiltInObjects(ShaderSystem& system) {
         object->name = name;
         object->description = description;
         object->level = level;
-        object->references = 1;  // it stays
+        object->references = 1;  // never released: the object stays
         system.vertexShaders.push_back(std::move(object));
     };
     const auto addPixel = [&](const char* name, const char* description, uint32_t constants) {
@@ -95,7 +95,7 @@ Shader* RenderDevice::FindShader(std::string_view name, bool load) {
     if (LoadCoreShaders({}, name, nullptr, shaderFlags) != 0) {
         shaders->faulty.insert(key);
         const std::string reason = GetEngineError().text;
-        const int firstLine = int(std::strcspn(reason.c_str(), "\n"));  // the message has shown them all
+        const int firstLine = int(std::strcspn(reason.c_str(), "\n"));  // a message has shown the other lines
         TRACE(1, "Shader %s is faulty: %.*s", key.c_str(), firstLine, reason.c_str());
     }
     return FindShader(name, false);
@@ -218,7 +218,8 @@ int RenderDevice::BindMaterialShader(MeshPart& part, uint32_t sceneFlags) {
         material.GetShaderName() == "L0NOLIGHTING" ? "L2NOLIGHTINGT0" : material.GetShaderName();
     Shader* shader = FindShader(name, false);
     if (!shader) {
-        // The menus may have shown a scene of their own since the track was loaded.
+        // The scene of the part counts, not the current one: the menus may have shown a scene of their own
+        // since the track was loaded.
         const Scene* const own = part.mesh && part.mesh->instance ? part.mesh->instance->scene : nullptr;
         const Scene* const scene = own ? own : GetCurrentScene();
         const int cascades = scene && scene->shadowMaps ? scene->shadowMaps->cascadeCount : 0;

@@ -13,14 +13,15 @@ struct ShaderSystem {
     // Names in upper case. Every part of every car asks for its shader: a faulty one is compiled and reported
     // once, and tried again when a track is loaded.
     std::set<std::string> faulty;
-    std::set<std::string> unknown;  // materials want them, and the log tells that no description has them
-    // An object that comes from a source is named "function@FILE", as several makers may have one function.
+    std::set<std::string> unknown;  // asked for by materials, but not described; each is logged once
+    // An object that comes from a source file is named "function@FILE", since two files may have functions of
+    // the same name.
     std::vector<std::unique_ptr<VertexShader>> vertexShaders;
     std::vector<std::unique_ptr<PixelShader>> pixelShaders;
     ShaderDefineList defines;                               // every compile starts from them
     std::function<void(std::string_view)> compileCallback;  // is told the name of each compiled object
 
-    // Without regard to case. A name without a file finds the first such function of any.
+    // Find an object in any letter case. A name without "@FILE" finds the first object with that function.
     VertexShader* FindVertexShader(std::string_view name) const;
     PixelShader* FindPixelShader(std::string_view name) const;
 };
@@ -28,10 +29,10 @@ struct ShaderSystem {
 // Options of the operations that read description files, and of the device's shader flags.
 enum ShaderOption : uint32_t {
     checkOnly = 0x4,      // compile and write cache files, but make no shaders
-    dumpSource = 0x8,     // the preprocessed source, to "vs_source" or "ps_source"
-    dumpAssembly = 0x10,  // what it was compiled to, to "vs_asm" or "ps_asm"
-    writeCache = 0x20,    // each compiled object, to the first cache folder
-    withoutScan = 0x80,   // of InitShaderSystem
+    dumpSource = 0x8,     // writes the preprocessed source to "vs_source" or "ps_source"
+    dumpAssembly = 0x10,  // writes the assembly to "vs_asm" or "ps_asm"
+    writeCache = 0x20,    // writes each compiled object to the first cache folder
+    withoutScan = 0x80,   // makes InitShaderSystem read only what the default shaders need
     publicOnly = 0x200,   // passes of shaders that are not public get no code
     pixelProfile2a = 0x1000,
     pixelProfile2b = 0x2000,
@@ -43,12 +44,13 @@ void PurgeShaderObjectCache();
 
 // The sources of a shader object: what its block of a description file says.
 struct ShaderObjectSource {
-    std::string name;  // the function that it begins with
+    std::string name;  // the function at which the object starts
     std::string file;
     enum Language { assembler, highLevel, compiled } language = highLevel;
     std::string_view profile;
     ShaderDefineList defines;
 };
-// Its code: from the cache, or compiled. False with the engine error. Without a file there is no code.
+// Gets the code of an object from the cache, or compiles it. False with the engine error set. An object
+// without a file has no code.
 [[nodiscard]] bool LoadShaderCode(const ShaderObjectSource& source, uint32_t options,
                                   std::shared_ptr<const platform::ShaderCode>& code);

@@ -11,7 +11,8 @@ class Texture;
 
 class MissingFiles {
   public:
-    // The scene file that is loaded may be a copy, line by line, of the one that its maker knows.
+    // `original`: the scene file that its maker knows, where the one that is loaded is a copy of it, line by
+    // line.
     explicit MissingFiles(std::string_view original = {}) : sceneFile(original), outer(current) {
         current = this;
     }
@@ -21,11 +22,11 @@ class MissingFiles {
 
     struct File {
         std::string name;
-        std::string askedBy;  // a mesh; empty when it is the scene file itself
+        std::string askedBy;  // a mesh; empty for the scene file itself
     };
     std::vector<File> files;
 
-    // False when nobody keeps a record.
+    // Notes a missing file. False when nobody keeps a record.
     static bool Note(std::string_view name) {
         if (current) current->files.push_back({std::string(name), current->mesh});
         return current != nullptr;
@@ -35,7 +36,7 @@ class MissingFiles {
         if (current) current->mesh = file;
     }
 
-    // Grey, which is also a level surface to a bump map's eyes.
+    // Makes the texture a small grey picture. To a bump map that grey means a level surface.
     static bool MakeStandIn(Texture& texture, std::string_view name);
 
     // What to call a scene file in front of its maker; "" for one that was put together from several.
@@ -45,7 +46,7 @@ class MissingFiles {
 
   private:
     const std::string sceneFile;
-    std::string mesh;  // that is being loaded
+    std::string mesh;  // the one that is being loaded
     MissingFiles* const outer;
     static inline thread_local MissingFiles* current = nullptr;
 };

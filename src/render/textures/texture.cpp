@@ -13,8 +13,9 @@ std::span<const uint8_t> GetBytes(const MasFile& file) { return {file.Data(), si
 
 bool IsBlockFormat(int format) { return format >= dxt1 && format <= dxt5; }
 
-// The format that a file's picture gets as a texture. Samplers turn colours into light where each channel has
-// 8 bits, and no device has greys with an alpha of 4 bits. Everything else keeps what the file holds.
+// The format of the texture that a file's picture becomes. Colours (`srgb`) get 8 bits for each channel,
+// since samplers turn only such colours into light. Greys with an alpha of 4 bits become colours, since no
+// device has that format. Every other picture keeps the format of its file.
 int GetLoadedFormat(int format, bool srgb) {
     switch (format) {
         case alphaLuminance8:
@@ -36,8 +37,8 @@ int GetLoadedFormat(int format, bool srgb) {
 
 int RoundedLog2(int size) { return int(std::log2(double(std::max(size, 1))) + 0.5); }
 
-// Halves a size that is too large, for the device or for the user's setting. Gives the levels to skip in the
-// file: none when the device's limit did it.
+// Halves a size that is too large for the device, or else `count` times, as the user's setting asks. Gives
+// the number of levels to skip in the file: 0 when the device's limit has halved the size.
 int ReduceTextureSize(int& width, int& height, int& levels, int count) {
     const auto halve = [&] { width >>= 1, height >>= 1, --levels; };
     constexpr int smallest = 16;
@@ -78,7 +79,7 @@ struct TextureList {
     std::vector<std::unique_ptr<Texture[]>> listed;
     std::vector<std::unique_ptr<Texture[]>> bare;  // made without flags: records that nothing draws with
 
-    // Any of a texture's frames may stand for it.
+    // Finds the texture that has this frame.
     static auto Find(std::vector<std::unique_ptr<Texture[]>>& list, const Texture* texture) {
         return std::find_if(list.begin(), list.end(), [&](const auto& frames) {
             const std::less<const Texture*> isBefore;
@@ -168,8 +169,8 @@ int Texture::Release() {
     return 0;
 }
 
-// The file stays open for whoever wants the picture too. A device that never draws reads none: it only has to
-// know whether they are there.
+// Finds a picture file and what its head tells. `file` stays open for a caller that wants the picture too. A
+// device that never draws reads no file: it only checks that there is one.
 static std::optional<TextureFileInfo> OpenPicture(std::string_view path, const char* kind,
                                                   std::unique_ptr<MasFile>& file) {
     const bool reads = renderDevice->GetDirect3D();
@@ -245,7 +246,7 @@ int Texture::Load(const MasFile* file, std::string_view path, int newWidth, int 
         constexpr int ddsKind = int(platform::ImageFileKind::dds);
         if (info->kind == ddsKind) {
             width = newWidth, height = newHeight;
-            // It may have fewer levels than its stage asks for: then the last one is scaled down.
+            // The file may lack the level to begin with: then its last one is scaled down.
             const int first = std::min(firstLevel, info->levels - 1);
             levels = info->levels - first;
             if (Setup(0, 0, ownFormat, newFlags) != 0) return fail("Error initializing image surface");
@@ -307,7 +308,8 @@ int Texture::FillRect(Rect rect, uint32_t color) {
     if (rect.height == 0) rect.height = height;
     rect = ClipRect(rect);
     if (rect.width <= 0 || rect.height <= 0) return 0;
-    // The device knows which copy it has filled: a target's must not be replaced by its file's picture.
+    // The device itself sets or clears `inStep`, as it knows which copy it fills. Clearing that here would
+    // bring back the file's picture in a target.
     return renderDevice->FillRect(*this, rect.x, rect.y, rect.width, rect.height, color);
 }
 

@@ -64,7 +64,7 @@ class Texture : public EngineObject {
     uint32_t colorKey = 0;     // ARGB
     int lastUsedFrame = 0;     // the device's frame counter when it was last drawn with
     std::string name;          // upper case
-    int references = 0;        // users, in the first frame
+    int references = 0;        // users of all frames, in the first one
     uint32_t samplerMask = 0;  // samplers it is bound to
     int frameIndex = 0, frameCount = 1;
     bool srgb = false;
@@ -73,7 +73,7 @@ class Texture : public EngineObject {
 
     bool Has(uint32_t bits) const { return (flags & bits) != 0; }
 
-    // 0, or -1 with the engine error set. The number of levels is the record's own.
+    // Init, Setup and SetFormat give 0, or -1 with the engine error set. `levels` has to be set before.
     [[nodiscard]] int Init(std::string_view newName, int newWidth, int newHeight, int format,
                            uint32_t newFlags, int msaa = 0);
     [[nodiscard]] int Setup(int newWidth, int newHeight, int format, uint32_t newFlags, int msaa = 0);
@@ -81,7 +81,7 @@ class Texture : public EngineObject {
     // Loads a picture file. Zeroes take the file's own size, format and levels.
     struct LoadOptions {
         int width = 0, height = 0, pixelFormat = 0;
-        int levels = 0;  // -1: the file's, or a full chain when it has one
+        int levels = 0;  // -1: the file's, or a full chain when it has only one
         uint32_t colorKey = 0;
         uint32_t flags = 0;
     };
@@ -101,7 +101,7 @@ class Texture : public EngineObject {
     int FillRectRelative(float x, float y, float width, float height, uint32_t color);
     void CopyRect(Rect source, Texture& target, int targetX, int targetY, uint32_t key = 0,
                   int targetWidth = 0, int targetHeight = 0);
-    // In the world, or on the texture without a view. The colour may be `ownLineColors`.
+    // Draws lines in the world, or in pixels when there is no view. The colour may be `ownLineColors`.
     void DrawLines(View* view, std::span<const ScreenLine> lines, uint32_t color);
     int Save(std::string_view fileName, int fileKind);
     [[nodiscard]] int Refresh(uint32_t from, uint32_t to, int level = 0);

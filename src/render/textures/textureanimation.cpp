@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int framesOfPart = int(std::size(MeshPart().stageFrames));  // a part has a frame for so many stages
+constexpr int framesOfPart = int(std::size(MeshPart().stageFrames));  // stages whose frame a part knows
 
 // Runs the action on the stage of that number, or on every stage, of each part's material.
 template <class Action>
@@ -37,7 +37,8 @@ void ShowLoopStart(const TextureStage& stage, MeshPart& part, int n) {
     part.stageFrames[n] = int8_t(std::min<int>(stage.GetPartLoopStart(&part), INT8_MAX));
 }
 
-// The untracked mapper nearest to the part's instance.
+// The reflection that a stage shows: the material's own, else that of the nearest mapper that follows no
+// instance.
 Texture* FindReflection(const Material& material, const MeshPart* part, TextureStage& stage) {
     if (const ReflectionMapper* mapper = material.reflectionMapper)
         return mapper->flags & ReflectionMapper::enabled ? mapper->GetTexture() : nullptr;
@@ -202,7 +203,7 @@ void MeshPart::SetStageLoopEnd(int n, uint8_t frame) {
 
 void TextureStage::AdvanceClock(float step) {
     const float cycle = animationPeriod / animationSpeed;
-    if (!(cycle > 0) || !std::isfinite(cycle)) return;  // it stands
+    if (!(cycle > 0) || !std::isfinite(cycle)) return;  // the clock stands still
     if (animationClock >= cycle) {
         flags |= clockWrapped;
         animationClock = std::fmod(animationClock, cycle);

@@ -9,7 +9,7 @@ struct TextureResources {
     platform::ImageRef systemTexture;  // or the managed one
     platform::ImageRef videoTexture;
 
-    // By its kind, one bit of `Texture::resourceKinds`.
+    // The image of a kind, which is one bit of `Texture::resourceKinds`.
     platform::ImageRef& Get(uint32_t kind) {
         switch (kind) {
             case Texture::systemSurface:

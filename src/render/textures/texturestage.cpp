@@ -30,7 +30,7 @@ FrameRecipe MakeRecipe(const TextureStage& stage) {
         case TextureStage::drawnSphere:
         case TextureStage::drawnCube:
         case TextureStage::drawnPicture:
-            return recipe;  // only named and sized
+            return recipe;  // no copy in system memory: the program draws them
         case TextureStage::reflectionMap:
         case TextureStage::sphereMap:
             recipe.flags |= Texture::systemTexture;
@@ -67,7 +67,7 @@ Texture* FindOrMake(std::string_view name, int width, int height, uint32_t flags
 
 void FillNormalizer(Texture& texture, float) { renderDevice->FillNormalizationCube(texture); }
 
-// A ramp to look powers up in: the same value in all four bytes.
+// Fills a table in which shaders look powers up: from 0 to 1, with the same value in all four bytes.
 void FillSpecularPowers(Texture& texture, float power) {
     uint8_t* const pixels = texture.Lock(Texture::systemTexture);
     if (!pixels) return;
@@ -90,7 +90,7 @@ void TextureStage::SetAlphaLevel(int level) {
     if (level >= 0 && level < int(std::size(references))) parameters[3] = references[level];
 }
 
-// The first frame counts the users of all.
+// Takes a texture that has one more user from now on. The first frame counts the users of all frames.
 void TextureStage::Take(Texture* texture) {
     textures = texture;
     if (texture) ++(texture - texture->frameIndex)->references;
@@ -140,7 +140,7 @@ int TextureStage::LoadFrames(Material* material, std::string_view code, bool rep
         mipMode = flags & mipMode1 ? 1 : flags & mipMode2 ? 2 : 0;
     else
         flags &= ~uint32_t(mipmapped);
-    if (kind == frameBuffer) {  // the device's own target; without one the stage shows the current one
+    if (kind == frameBuffer) {  // the stage shows the screen, so there is no file to load
         textureName = screenTargetName;
         Take(FindTexture(screenTargetName));
         return 0;
@@ -178,7 +178,7 @@ int TextureStage::LoadFrames(Material* material, std::string_view code, bool rep
         options.levels = mipLevels;
         options.colorKey = parameters[2];
         options.flags = recipe.flags;
-        std::string file = fileName + ".DDS";  // if there is one, whatever the mesh calls it
+        std::string file = fileName + ".DDS";  // preferred to the file that the mesh names
         bool loaded = frame.LoadFile(file, options) == 0;
         const bool refused = !loaded && MasHasFile(file);
         if (refused) TRACE(1, "%s is damaged, or its pixels are in a form that is not known", file.c_str());

@@ -27,12 +27,12 @@ class TextureStage {
         local = 0x100,  // the texture's name gets the material's code
         reflection = 0x4000,
         uncompressed = 0x8000,
-        clockWrapped = 0x10000,  // in this frame
+        clockWrapped = 0x10000,  // the clock has begun anew in this frame
         libraryStage = 0x20000,
         video = 0x40000,
         neverHdr = 0x200000,
     };
-    enum Kind {  // the drawn ones are what a reflection mapper sees
+    enum Kind {  // `drawn...`: shows what a reflection mapper sees
         diffuseMap = 1,
         specularMap = 2,
         opacityMap = 3,
@@ -90,13 +90,14 @@ class TextureStage {
     }
     void SetAlphaLevel(int level);  // 0..3
 
-    // A stage with a movie decodes its next picture when it is drawn. 0, or -1 with the engine error set;
-    // `report` also passes the error on.
+    // Loads the stage's textures, or opens its movie, whose pictures are decoded as the stage is drawn. 0, or
+    // -1 with the engine error set; `report` also passes the error on.
     [[nodiscard]] int Load(Material* material, std::string_view code, float specularPower, bool report);
     void Unload(bool keepSequence = false);
     Texture* GetTexture(int frame);
 
-    // How each mesh part runs through an animated stage. A part without a state reads 0 and ignores changes.
+    // Each mesh part has its own state of the stage's animation. A part without one reads 0 and ignores
+    // changes.
     void AddPartState(const MeshPart* part) { partStates[part]; }
     void RemovePartState(const MeshPart* part) { partStates.erase(part); }
     enum PartFlags : uint8_t { firstFrame = 1, held = 2 };

@@ -17,7 +17,7 @@ std::vector<std::unique_ptr<VideoStream>>& GetStreams() {
     return streams;
 }
 
-// At its name, else in the search folders.
+// The path of a movie: its name as it stands, else in the search folders.
 std::string FindMovieFile(const std::string& name) {
     if (platform::FileExists(name)) return name;
     for (const bool package : {false, true}) {
@@ -91,7 +91,7 @@ void VideoStream::CopyFrame(int frame, Texture& texture) {
     texture.Unlock();
 }
 
-// Into a target, or a texture of another format.
+// Copies a picture by way of another texture, for a target or a texture of another format.
 void VideoStream::CopyFrameIndirectly(int frame, Texture& texture) {
     Texture* const between =
         CreateTexture(name + "FRAME", GetWidth(), GetHeight(), rgb8888,
@@ -119,7 +119,7 @@ bool VideoStream::DecodeFrameAt(Texture& texture) {
     if (movie) {
         int wanted = 0;
         if (currentFrame < 0)
-            clock.Rewind();  // it has run since the file was opened
+            clock.Rewind();  // the clock has run since the file was opened
         else
             wanted = GetClockFrame();
         if (wanted != currentFrame) {

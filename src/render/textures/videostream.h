@@ -35,9 +35,9 @@ class VideoStream {
     int Close();
     int GetWidth() const;
     int GetHeight() const;
-    // One picture further, unless the clock is just there. For each draw of a stage.
+    // Moves on by one picture, unless the clock is just at that one. Called for each draw of a stage.
     void DecodeFrame(Texture& texture);
-    // The picture at the clock's time. True while the last one shows. For a panel, once a frame.
+    // Shows the picture at the clock's time. True while that is the last one. Called once a frame by a panel.
     bool DecodeFrameAt(Texture& texture);
 
   private:
@@ -47,6 +47,6 @@ class VideoStream {
     std::unique_ptr<platform::Movie> movie;
 };
 
-// The listed streams, shared by their users. None with the engine error set.
+// Gives a stream from the list, which its users share, or opens it. None with the engine error set.
 [[nodiscard]] VideoStream* CreateVideoStream(std::string_view fileName, int stream = 0, uint32_t options = 0);
 int ReleaseVideoStream(VideoStream* stream);  // 0, -1 for none, -2 while it has other users
