@@ -39,7 +39,8 @@ int CreateResponse(std::string_view name, ActorCallback callback, intptr_t userD
 Actor* FindActor(std::string_view name) { return Find(actors, name); }
 Response* FindResponse(std::string_view name) { return Find(responses, name); }
 
-// Instances of the scenes that stay let go of the actors first: they hold pointers to them.
+// Scenes that stay loaded have instances that point to actors and responses: those pointers are cleared
+// first.
 void RemoveAllActors() {
     for (const auto& scene : GetSceneList()) {
         for (Instance* instance : scene->ListInstances()) instance->ForgetActors();
@@ -87,7 +88,8 @@ int Scene::AddInstanceResponse(Instance& instance, std::string_view actorName,
 void Scene::TriggerActorEvent(ActorEvent& event) {
     Actor* const actor = event.source ? event.source->actor : nullptr;
     if (event.target) {
-        const std::vector<const ActorResponse*> pairs = event.target->responses;  // callbacks may change it
+        // A copy, since callbacks may change the list.
+        const std::vector<const ActorResponse*> pairs = event.target->responses;
         for (const ActorResponse* pair : pairs) {
             if (pair->actor != actor || !pair->response->callback) continue;
             event.userData = pair->response->userData;

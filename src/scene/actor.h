@@ -14,8 +14,8 @@ class Material;
 
 // A touch: what a collision point of one instance hit on another.
 struct ActorEvent {
-    Instance* source = nullptr;  // whose actor acts
-    Instance* target = nullptr;  // whose responses are searched
+    Instance* source = nullptr;  // its actor is called
+    Instance* target = nullptr;  // its responses to that actor are called
     Mesh* mesh = nullptr;
     Material* material = nullptr;
     int32_t point = 0;      // index of the collision point
@@ -43,9 +43,9 @@ struct ActorResponse {
     Response* response = nullptr;
 };
 
-// 0, or -1 when there is one of that name.
+// 0, or -1 when the name is taken already.
 int CreateActor(std::string_view name, ActorCallback callback, intptr_t userData);
 int CreateResponse(std::string_view name, ActorCallback callback, intptr_t userData);
 [[nodiscard]] Actor* FindActor(std::string_view name);
 [[nodiscard]] Response* FindResponse(std::string_view name);
-void RemoveAllActors();  // and all responses
+void RemoveAllActors();  // removes the responses, too

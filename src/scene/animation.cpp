@@ -69,7 +69,8 @@ bool AnimationFile::ReadTracks(ByteReader& reader) {
         track.index = reader.Get<int32_t>();
         reader.GetArray(track.keys, reader.Get<uint32_t>());
         if (kind & referenceKey && !track.keys.empty()) {
-            if (track.keys.size() > 1) track.keys.erase(track.keys.begin());  // alone it is a bone at rest
+            // The first key is the reference pose, not a part of the movement. A bone at rest has no other.
+            if (track.keys.size() > 1) track.keys.erase(track.keys.begin());
             const float start = track.keys.front().time;
             for (AnimKey& key : track.keys) key.time -= start;
         }
@@ -193,7 +194,8 @@ void Skeleton::Advance(double frameStep, bool ownClocks) {
     for (const auto& animation : animations) animation->Advance(frameStep, ownClocks);
 }
 
-// The last one that runs or stands paused; when all are stopped, the first.
+// The animation that poses the skeleton: the last one that runs or is paused; when all are stopped, the
+// first.
 const Animation* Skeleton::FindPosing() const {
     const auto isActive = [](const auto& animation) {
         return (animation->flags & (Animation::paused | Animation::running)) != 0;
@@ -205,7 +207,7 @@ const Animation* Skeleton::FindPosing() const {
 namespace {
 
 Matrix44 PoseAt(const Animation& animation, const std::vector<AnimKey>& keys) {
-    // Tracks may be shorter than the longest one.
+    // The keys are numbered by the longest track. A shorter one stays on its last key.
     const auto key = [&](int n) -> const AnimKey& { return keys[std::min(size_t(n), keys.size() - 1)]; };
     const AnimKey &current = key(animation.currentKey), &next = key(animation.nextKey);
     const bool wraps = animation.nextKey < animation.currentKey;

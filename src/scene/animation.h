@@ -52,21 +52,21 @@ class Animation {
   public:
     static constexpr uint32_t startRequested = 0x100, stopped = 0x200, paused = 0x400, running = 0x800;
     static constexpr uint32_t updated = 0x1000;
-    static constexpr uint32_t hold = 0x2000;         // at the end it stands on its last key
+    static constexpr uint32_t hold = 0x2000;         // at the end the animation stays on its last key
     static constexpr uint32_t rewindAtEnd = 0x4000;  // at the end it is rewound and stopped
 
     explicit Animation(AnimationFile& animationFile) : file(&animationFile) {}
 
     uint32_t flags = stopped;
     FrameTimer clock;
-    double clockOffset = 0;  // s of the clock that lie in finished loops
+    double clockOffset = 0;  // s of the clock's time that finished loops took
     int32_t startValue = 0;
     int32_t currentKey = 0, nextKey = 0;
-    double accumulated = 0;  // s
-    float time = 0;          // s
+    double accumulated = 0;  // s since the present loop began
+    float time = 0;          // s from the first key: the place in the animation
     float rate = 1;
     AnimationFile* file;
-    std::vector<const AnimTrack*> tracks;  // of each bone of the skeleton
+    std::vector<const AnimTrack*> tracks;  // one for each bone of the skeleton
 
     void Start();
     void Stop();
@@ -85,9 +85,9 @@ class Animation {
 
 struct SkeletonBone {
     std::string name;
-    int32_t parent = -1;  // bone of the mesh
+    int32_t parent = -1;  // index of a bone of the mesh
     Matrix44 local;       // its pose in the mesh
-    Matrix44 final;       // what the mesh's vertices go through
+    Matrix44 final;       // moves the mesh's vertices with the bone
 };
 
 class Skeleton {

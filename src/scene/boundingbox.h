@@ -26,12 +26,12 @@ struct BoundingBox {
     float GetRadius() const;  // from the centre to the farthest transformed corner
 };
 
-// The corners of the box between two points, in the order above.
+// The corners of the box between two points, in the order of `BoundingBox::corners`.
 void FillCorners(const Vec3& low, const Vec3& high, Vec3 (&corners)[8]);
 
 // The box along the main axes of a cloud of points.
 struct OrientedBox {
-    explicit OrientedBox(const std::vector<Vec3d>& points);  // at least one
+    explicit OrientedBox(const std::vector<Vec3d>& points);  // needs at least one point
 
     Matrix33d axes;  // as columns
     Vec3d min, max;  // along the axes

@@ -7,5 +7,5 @@ struct ColorKind {
         diffuse = 2,
         specular = 3,
         emissive = 4
-    };  // the ambient one's alpha is the opacity
+    };  // the ambient colour's alpha is the opacity
 };

@@ -37,7 +37,8 @@ bool Instance::Cull(View& view) {
 }
 
 bool Instance::Cull(View& view, Mesh& mesh) {
-    // Also for a hidden one: the meshes after it in a chain of detail levels measure from its centre.
+    // A hidden mesh is brought up to date as well: the meshes after it in a chain of detail levels measure
+    // their distance from its centre.
     if (IsMoveable() || mesh.skeleton) {
         if (mesh.skeleton) mesh.UpdateSkeleton();
         mesh.GetWorldCenter();

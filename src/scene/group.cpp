@@ -18,7 +18,7 @@ void Group::AddName(std::vector<std::string>& names, std::string_view text) {
 }
 
 void Group::AddInstance(Instance& instance) {
-    if (instance.parent) return;  // it stays with its parent, and is drawn with it
+    if (instance.parent) return;  // a child stays with its parent, and is drawn with it
     if (std::unique_ptr<Instance> owned = scene.TakeInstance(&instance))
         instances.push_back(std::move(owned));
 }
@@ -67,7 +67,7 @@ void Group::ComputeBounds() {
     for (const Vec3d& point : points) squared = std::max(squared, (point - Vec3d(centre)).LengthSquared());
     radius = float(std::sqrt(squared));
     for (int i = 0; i < 6; ++i) {
-        // The far side of an axis, then the near one.
+        // Each axis of the box has two planes: that of its far side, then that of its near side.
         const bool far = i % 2 == 0;
         const Vec3 normal = Vec3(box.axes.Column(i / 2)) * (far ? 1.0f : -1.0f);
         planes[i] = {normal, -Dot(normal, far ? corners[7] : corners[0])};

@@ -29,7 +29,7 @@ class Group {
     Vec3 corners[8];
     Vec3 centre;
     Plane planes[6];
-    std::vector<std::string> instanceNames, lightNames, linkNames, adjacentNames;  // not resolved yet
+    std::vector<std::string> instanceNames, lightNames, linkNames, adjacentNames;  // names not looked up yet
     std::vector<std::unique_ptr<Instance>> instances;
     std::vector<Light*> lights;
     std::vector<Group*> links, adjacents;

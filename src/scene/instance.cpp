@@ -66,7 +66,8 @@ void Instance::GrowRadius(const Vec3& centre, const Matrix44& toTop, bool recurs
     }
 }
 
-// As loading has left it, the box holds the children as if they stood at the instance's origin.
+// Loading has made a box that holds the children as if they stood at the instance's origin. This one holds
+// them where they are placed.
 void Instance::IncludePlacedChildren() {
     BoundingBox grown;
     for (const Vec3& corner : box.corners) grown.Grow(corner);
@@ -81,7 +82,7 @@ void Instance::ComputeGroupCentre() {
     if (!children.empty()) IncludePlacedChildren();
     if (!parent) {
         if (scene) scene->AddShadowInstance(*this);
-        if (children.empty()) {  // the box says it all
+        if (children.empty()) {  // its own box is enough
             localCentre = (box.corners[0] + box.corners[6]) * 0.5f;
             return;
         }
@@ -312,7 +313,7 @@ void Instance::AddMeshesToBuckets(View& view) {
         }
         if (!added) return;
     }
-    // What moves below it shares its lamps.
+    // Moveable children share the lamps of their moveable parent.
     if (IsMoveable() && !(parent && parent->IsMoveable()) && scene->omniLightCount > 0)
         scene->SelectInstanceLights(view, *this, Light::omni);
     if (parent) return;

@@ -33,7 +33,7 @@ class Instance : public EngineObject {
     static constexpr uint32_t visibleInView = 0x10000;  // passed the last visibility test
     static constexpr uint32_t hidden = 0x20000;
     static constexpr uint32_t notRendered = 0x40000;
-    static constexpr uint32_t hasChildren = 0x80000;  // it was loaded with them: its bounds hold them too
+    static constexpr uint32_t hasChildren = 0x80000;  // loaded with children: its bounds hold them too
     static constexpr uint32_t moveable = 0x100000;
     static constexpr uint32_t reflected = 0x200000;
     static constexpr uint32_t transformChanged = 0x400000;
@@ -42,7 +42,7 @@ class Instance : public EngineObject {
     static constexpr uint32_t hasReflectPlane = 0x2000000;
     static constexpr uint32_t beingCreated = 0x4000000;
     static constexpr uint32_t hasSpecial1 = 0x8000000, hasSpecial2 = 0x10000000;
-    static constexpr uint32_t billboard = 0x20000000;      // turned about the vertical axis
+    static constexpr uint32_t billboard = 0x20000000;      // turned about the vertical axis to face the view
     static constexpr uint32_t matrixChanged = 0x40000000;  // this frame
     static constexpr uint32_t crossing = 0x80000000;       // its sphere crossed a view plane
 
@@ -68,7 +68,7 @@ class Instance : public EngineObject {
     std::string name;  // upper case, at most 31 characters
     Actor* actor = nullptr;
     std::vector<const ActorResponse*> responses;
-    std::vector<Light*> omniLights, spotLights;  // that shine on its meshes; omni lights while it moves
+    std::vector<Light*> omniLights, spotLights;  // that shine on it; omni lights only if it is moveable
     Scene* scene = nullptr;
     std::vector<Mesh*> litMeshes;
     int32_t special1 = 0, special2 = 0;
@@ -93,7 +93,8 @@ class Instance : public EngineObject {
     void SetPosition(const Vec3& position);
     void Move(const Vec3& offset);
     [[nodiscard]] Vec3 GetPosition() const;
-    // From its meshes to its parent. What does not move was modelled where it stands, whatever its position.
+    // The matrix from its meshes to its parent. An instance that is not moveable was modelled where it
+    // stands: its matrix is the identity, whatever its position.
     [[nodiscard]] const Matrix44& GetPlacement() const;
     void SetOrientation(const Vec3& angles);
     void Rotate(const Vec3& angles);
@@ -105,7 +106,7 @@ class Instance : public EngineObject {
     const Plane& GetReflectPlane() const { return reflectPlane; }
     void SetReflectPlane(float a, float b, float c, float d);
     void SetReflected(bool on, bool recursive);
-    // Brings the matrices up to date. False for a facing instance without a view.
+    // Brings the matrices up to date. False for a stamp or billboard when there is no view for it to face.
     bool UpdateTransform(const View* view);
     void UpdateReflectedMatrix();
 
@@ -124,14 +125,14 @@ class Instance : public EngineObject {
     // --- per frame
     bool Cull(View& view);
     bool Cull(View& view, Mesh& mesh);
-    void CollectForView(View& view);  // its visible meshes and those of its children into the scene's buckets
+    void CollectForView(View& view);  // puts visible meshes, also of children, into buckets
     void Draw(View& view, uint32_t drawFlags);
     void ReleaseBuffers();
     void ForgetLight(const Light* light);
     void ForgetActors();
 
-    // --- texture animation (render/textures/textureanimation.cpp); no material: all of them, stage -1: all
-    // of them
+    // --- texture animation (render/textures/textureanimation.cpp). A null material stands for all materials,
+    // stage -1 for all stages.
     int FreezeTextureAnimations(const Material* material = nullptr, int stage = -1);
     int PlayTextureAnimations(const Material* material = nullptr, int stage = -1);
     int RewindTextureAnimations(const Material* material = nullptr, int stage = -1);
@@ -170,7 +171,7 @@ class Instance : public EngineObject {
     void TestMeshTriangles(Instance& other, Mesh& mesh, const Vec3& centre);
 };
 
-// Takes an instance out of its scene or parent and frees it; none is fine.
+// Takes an instance out of its scene or parent and frees it. A null pointer does nothing.
 void UnloadInstance(Instance* instance);
 
 // Engine-wide masks of visibility groups: which instances are drawn, and which a scene file creates.

@@ -55,7 +55,8 @@ struct WorldTriangle {
     Vec3 a, b, c, normal;
 };
 
-// In the plane of the two axes that the normal points along least.
+// Whether a point of the triangle's plane lies inside it. Both are looked at along the axis that the normal
+// points along most.
 bool Contains(const WorldTriangle& triangle, const Vec3& point) {
     const int dropped = DominantDirection(triangle.normal) / 2;
     const int u = dropped == 0 ? 1 : 0, v = dropped == 2 ? 1 : 2;

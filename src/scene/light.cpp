@@ -103,7 +103,7 @@ void Light::UpdateBounds() {
         const Vec3 reach{outerRange, outerRange, outerRange};
         bounds.SetFromMinMax(localPosition - reach, localPosition + reach);
     } else if (type == spot) {
-        // The pyramid around the cone: four corners at its far side, its point for the others.
+        // The pyramid around the cone: the first four corners are its tip, the others lie at its far side.
         const float side = outerRange * std::tan(coneAngle / 2);
         EngineTransform facing;
         const Vec3& d = localDirection;
@@ -127,7 +127,8 @@ static bool IsOneOfSeveralScreens(const View& view) {
 bool Light::IsVisible(const View& view) {
     if (type != spot) return true;
     flags |= inView;
-    // Only the nearest lamps shine. Screens that choose among different ones would break the light at their
+    // Only the nearest visible lamps shine. When the picture spans several screens, every lamp counts as
+    // visible in all of them: else each screen would choose other lamps, and the light would change at their
     // edges.
     if (IsOneOfSeveralScreens(view)) return true;
     for (const Plane& plane : view.worldPlanes) {

@@ -35,30 +35,30 @@ class Light {
     uint32_t flags = inView;
     std::string name;
     Type type;
-    ColorSet colors[3] = {{{0, 0, 0}, 1}, {{1, 1, 1}, 1}, {{0, 0, 0}, 0}};  // by `ColorKind`, from 0
+    ColorSet colors[3] = {{{0, 0, 0}, 1}, {{1, 1, 1}, 1}, {{0, 0, 0}, 0}};  // of `ColorKind` 1 to 3
     Vec3 localPosition{0, 1, 0}, localDirection{0, 1, 0};
-    float innerRange = 0, outerRange = 1;   // m; of a spot light, inner is its reach
+    float innerRange = 0, outerRange = 1;   // m; a spot light's inner range is its `GetReach`
     float hotspotAngle = 0, coneAngle = 0;  // radians
     Vec3 attenuation;
     float falloff = 0;
-    float intensityScale1 = 1, intensityScale2 = 1;  // 2: a spot light's fade
+    float intensityScale1 = 1, intensityScale2 = 1;  // the second fades spot lights
     Plane clipPlanes[6];
     Instance* parent = nullptr;
     Vec3 worldPosition{0, 1, 0}, worldDirection{0, 1, 0};
     BoundingBox bounds;
-    float sortValue = 0;  // of one selection
+    float sortValue = 0;  // squared distance, while the nearest are chosen
     int32_t partsReached = 0;
     Scene* scene = nullptr;
 
     void SetName(std::string_view text) { name = text.substr(0, 31); }
     void SetInnerRange(float range) { innerRange = range; }
     void SetOuterRange(float range);
-    void SetAttenuation(const Vec3& values);  // these four only for spot lights
+    void SetAttenuation(const Vec3& values);  // for spot lights, as are hotspot, cone angle and falloff
     void SetHotspot(float angle);
     void SetConeAngle(float angle);
     void SetFalloff(float value);
     void SetClipPlane(int n, float a, float b, float c, float d);  // 0 to 5
-    void SetColor(int set, const Vec3& color);                     // by `ColorKind`; others change nothing
+    void SetColor(int set, const Vec3& color);  // `set`: a `ColorKind`; other numbers do nothing
     void SetColorBytes(int set, int r, int g, int b);
     void SetColorRGB(int set, uint32_t rgb);
     void SetIntensity(int set, float value);
@@ -68,7 +68,7 @@ class Light {
     void SetDirection(const Vec3& direction);
 
     bool IsActive() const { return flags & active; }
-    Vec3 GetColor(int set) const;  // times its intensity; black for other sets
+    Vec3 GetColor(int set) const;  // colour times intensity; black when `set` is no `ColorKind`
     float GetIntensity(int set) const;
     float GetIntensityScale(int set) const;
     const Vec3& GetPosition() const { return worldPosition; }

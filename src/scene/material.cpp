@@ -92,7 +92,8 @@ int Material::SetStageCount(int n) {
         return -1;
     }
     if (n < 0) return 0;
-    // The stages may move, and the animated ones are listed by their place.
+    // The library lists animated stages by their address, which changes when `stages` is resized. So they are
+    // taken off the list before that and listed again afterwards.
     std::vector<int> animated;
     for (int i = 0; i < GetStageCount(); ++i)
         if (GetMaterialLibrary().RemoveAnimatedStage(&stages[size_t(i)])) animated.push_back(i);
@@ -115,7 +116,7 @@ int Material::LoadTextures() {
         stage.flags |= TextureStage::libraryStage;
         stage.index = i;
         if (stage.Load(this, code, specularPower, false) != 0) {
-            // What has been loaded goes back, so that a later try begins anew.
+            // The stages that were loaded before it are unloaded again, so that a later try begins anew.
             for (int j = 0; j < i; ++j) UnloadStage(stages[size_t(j)], true);
             return -1;
         }
@@ -146,7 +147,8 @@ int Material::Unload() {
 }
 
 void Material::Release() {
-    // What was listed for the last frame must not outlive it, as when a car leaves the session.
+    // The pass lists of the last frame may still point to this material, for example when a car leaves the
+    // session.
     if (std::ranges::any_of(passes, &Pass::listed))
         for (const auto& scene : GetSceneList())
             for (PassList& list : scene->passLists) list.Clear();
@@ -204,7 +206,7 @@ void Material::UpdateLighting(Scene& scene, const Light* light) {
     flags &= ~relight;
 }
 
-// Counts instead of drawing lots, so that no two materials share a code.
+// Codes are counted up instead of drawn at random, so that no two materials share one.
 void Material::MakeCode() {
     static uint32_t made = 0;
     code.clear();
@@ -233,7 +235,7 @@ float LightingFactor(const Material* material) {
 
 }  // namespace
 
-// Ambient light, and what the material shines by itself.
+// The colour by ambient light, with what the material emits itself.
 Color4 ComputeLightColor1(const Scene* scene, const Light* light, const Material* material) {
     Vec3 ambient{1, 1, 1};
     if (scene && !(material && material->flags & Material::fullAmbient)) ambient = scene->ambient;

@@ -35,7 +35,7 @@ struct EnvCoefficients {
 
 // What shaders get of a material under the current sun: 16 floats, in this order.
 struct MaterialLighting {
-    Color4 color1{0, 0, 0, 0};  // its alpha follows colour set 1
+    Color4 color1{0, 0, 0, 0};  // alpha as in the ambient colour
     Color4 color2{0, 0, 0, 0};
     Vec3 direction;
     float shadow = 0;
@@ -50,9 +50,9 @@ class Material : public EngineObject {
     static constexpr uint32_t inLibrary = 0x1;
     static constexpr uint32_t notLoaded = 0x2;
     static constexpr uint32_t blended = 0x20;
-    static constexpr uint32_t specular = 0x40;  // colour set 3 is not black
+    static constexpr uint32_t specular = 0x40;  // the specular colour is not black
     static constexpr uint32_t background = 0x100;
-    static constexpr uint32_t local = 0x200;  // the code is part of the identity
+    static constexpr uint32_t local = 0x200;  // `code` tells it from others of its name
     static constexpr uint32_t hasEnvStage = 0x400;
     static constexpr uint32_t twoSided = 0x800;
     static constexpr uint32_t hasSpecularStage = 0x1000;
@@ -65,13 +65,13 @@ class Material : public EngineObject {
     static constexpr uint32_t sunColored = 0x40000000;  // without it the sun counts as white
 
     Material();
-    Material(const Material& other);  // the definition: no loaded textures, no lists
+    Material(const Material& other);  // copies the definition, without loaded textures and lists
     Material& operator=(const Material&) = delete;
     ~Material() override;
 
     uint32_t flags = 0x48900002;
     std::string name;
-    std::string code;  // four characters, of local materials
+    std::string code;  // four characters; only local materials have one
     MaterialLighting lighting;
     // What this frame draws with the material in each pass. Filled by the scene, emptied by
     // Scene::ClearPassList.
@@ -86,7 +86,7 @@ class Material : public EngineObject {
     float lightingFactor = 1;
     float specularPower = 1;
     EnvCoefficients env;
-    int32_t sortBias = 0;  // -8 to 8: other pass lists than the flags choose
+    int32_t sortBias = 0;  // -8 to 8; not 0: draws in another pass than the flags choose
     std::vector<TextureStage> stages;
     std::string shaderName;
     uint32_t renderFlags = 0;
@@ -95,8 +95,8 @@ class Material : public EngineObject {
     int32_t reflectionStage = -1;  // the stage that shows reflections
 
     void SetName(std::string_view text) { name = text.substr(0, 63); }
-    // By `ColorKind`; other kinds do nothing and give black.
-    int SetColor(int kind, uint32_t rgb);  // gives the red byte
+    // `kind` is a `ColorKind`. For other numbers the setters do nothing and the getters return black.
+    int SetColor(int kind, uint32_t rgb);  // returns the red byte
     void SetAlpha(int kind, int alpha);
     Color4 GetColor(int kind) const;
     Color4& ColorSet(int kind) { return colors[size_t(kind - 1)]; }
@@ -110,13 +110,14 @@ class Material : public EngineObject {
     int GetStageCount() const;
     int SetStageCount(int n);  // 0, or -1 for more than 16
     const std::string& GetShaderName() const { return shaderName; }
-    // Of the first environment stage when asked for and there is one, else the material's.
+    // The coefficients of the first environment stage, or those of the material when there is none or
+    // `ofStage` is false.
     EnvCoefficients GetEnvCoefficients(bool ofStage) const;
 
     int LoadTextures();            // 0, or -1 when a texture fails
     void LoadStageToVideo(int n);  // the textures of stage n
     int AddRef() { return ++loadCount; }
-    int Unload();  // 0 when the textures went, -2 while they are in use or not loaded
+    int Unload();  // 0 when the textures were released, -2 while they are in use or not loaded
     void Release();
     int ReplaceTexture(int stage, std::string_view textureName);  // 0, or -1 with the old texture kept
     void SetReflectionMapper(ReflectionMapper* mapper);
@@ -129,16 +130,16 @@ class Material : public EngineObject {
 
     std::string FullName() const;  // name and, for local materials, code
 
-    // The path's extension in upper case, ".BMP" for none. Cut: the path loses it.
+    // The path's extension in upper case, ".BMP" when it has none. With `cut` it is removed from the path.
     static std::string GetFileExtension(std::string& path, bool cut);
 
   private:
     static void UnloadStage(TextureStage& stage, bool keepSequence);
 
-    std::array<Color4, 4> colors;  // by `ColorKind`, from 0
+    std::array<Color4, 4> colors;  // of `ColorKind` 1 to 4
 };
 
-// The colours that the lighting of a material is made of; each argument may be none.
+// The colours that the lighting of a material is made of; each argument may be null.
 Color4 ComputeLightColor1(const Scene* scene, const Light* light, const Material* material);
 Color4 ComputeLightColor2(const Scene* scene, const Light* light, const Material* material);
 Color4 ComputeLightColor3(const Scene* scene, const Light* light, const Material* material);
@@ -152,7 +153,7 @@ class MaterialLibrary {
 
     std::vector<std::unique_ptr<Material>> materials;  // in the order of their file
     std::vector<TextureStage*> animatedStages;         // stages with more than one frame
-    std::vector<int> fileOrder;  // place here of each material of the file: twins in a file are kept once
+    std::vector<int> fileOrder;  // for each material of the file its index in `materials`; some occur twice
 
     Material* Add(std::unique_ptr<Material> material);
     void AddAnimatedStage(TextureStage* stage) { animatedStages.push_back(stage); }
@@ -166,7 +167,7 @@ class MaterialLibrary {
     [[nodiscard]] Material* FindMaterial(std::string_view name, const Instance* user = nullptr,
                                          bool recursive = false) const;
     [[nodiscard]] Material* FindByFullName(const Material& material) const;
-    // The existing material of that name, or a new one with one stage. Never none.
+    // Returns the existing material of that name, or a new one with one stage; never null.
     Material* CreateMaterial(std::string_view name, uint32_t materialFlags, uint32_t stageFlags,
                              std::string_view textureName, std::string_view shaderName);
     std::vector<Material*> Merge(const MaterialLibrary& other);  // gives those that were added
@@ -174,7 +175,7 @@ class MaterialLibrary {
     void ReleaseMaterial(Material* material, bool force);
     void Clear();
 
-    // The material section of mesh files. 0, or -1 after an engine error.
+    // Reads the materials of a mesh file. 0, or -1 after an engine error.
     int ReadSection(ByteReader& file);
     int ReadOldSection(ByteReader& file);
     void WriteSection(ByteWriter& file) const;
@@ -185,8 +186,8 @@ class MaterialLibrary {
 
 MaterialLibrary& GetMaterialLibrary();  // the engine-wide one
 
-// Replaces a stage's texture by the first file that loads: its index, -1 for no such material, 3 when none
-// loads.
+// Replaces a stage's texture by the first of the files that loads, and returns the index of that file: -1
+// when there is no such material, 3 when no file loads.
 int AdjustMaterialTexture(const Instance* user, std::string_view materialName, int stage,
                           const std::vector<std::string>& textures);
-int RenameMaterial(std::string_view newName);  // the engine material "WCCLOUD"; 1 when there is none
+int RenameMaterial(std::string_view newName);  // renames "WCCLOUD"; 1 when there is none

@@ -179,7 +179,7 @@ int Mesh::Bind(const MaterialLibrary& library) {
     }
     highlight = 0;
     SceneLoadProgressStep(false);
-    constexpr float unsetShadowRange = 122500;  // as exporters write it
+    constexpr float unsetShadowRange = 122500;  // exporters write this when nobody set a range
     if (shadowRange == 0 || shadowRange == unsetShadowRange)
         shadowRange = (scene ? scene->maxShadowRange : 0) + radius;
     shadowRange *= shadowRange;

@@ -29,7 +29,7 @@ class Mesh;
 
 struct MeshPart {
     static constexpr uint32_t hasEnvStage = 0x20;
-    static constexpr uint32_t hasCubeStage = 0x100;  // one stage's texture depends on the part
+    static constexpr uint32_t hasCubeStage = 0x100;  // reflects a cube map, chosen for this part
     static constexpr uint32_t ownVertexBuffer = 0x200;
     static constexpr uint32_t ownIndexBuffer = 0x400;
     static constexpr uint32_t hasDepthBias = 0x2000;
@@ -37,7 +37,7 @@ struct MeshPart {
     static constexpr uint32_t hasColor4 = 0x40000;
     static constexpr uint32_t animatedStages = 0x80000;
     static constexpr uint32_t facing = 0x100000;  // turned to the view by its shader
-    static constexpr uint32_t fading = 0x200000;  // not drawn while its mesh fades
+    static constexpr uint32_t fading = 0x200000;  // the part is left out while its mesh fades
     static constexpr uint32_t mirrored = 0x400000;
     static constexpr uint32_t noCulling = 0x800000;
     static constexpr uint32_t deformable = 0x10000000;
@@ -45,7 +45,7 @@ struct MeshPart {
     static constexpr uint32_t bound = 0x40000000;  // holds a material load and a shader reference
 
     uint32_t flags = 0;
-    // Its ranges of the mesh's vertices and indices; its indices count from its first vertex.
+    // The part's ranges of the mesh's vertices and indices. An index of 0 stands for its first vertex.
     int32_t vertexCount = 0, firstVertex = 0;
     int32_t indexCount = 0, firstIndex = 0;
     VertexBuffer* vertexBuffer = nullptr;
@@ -63,7 +63,7 @@ struct MeshPart {
     Mesh* mesh = nullptr;
     std::vector<uint8_t> extraData;  // skinned parts: the skeleton bones that their blend indices name
     int8_t stageFrames[8] = {};      // current frame of the first texture stages
-    int32_t savedPassList = RenderPass::solid;  // while it fades
+    int32_t savedPassList = RenderPass::solid;  // to go back to after fading
     // Projectors that fall on the part, with the triangles that each reaches. The device draws and empties
     // them.
     struct Projection {
@@ -147,7 +147,7 @@ class Mesh {
     Mesh& operator=(const Mesh&) = delete;
     ~Mesh();
 
-    // What every view reads of every mesh stands first.
+    // These fields stand first in memory, since every view reads them of every mesh.
     uint32_t flags = 0;
     float radius = 0;  // around the centre
     Vec3 worldCentre;
@@ -163,7 +163,7 @@ class Mesh {
     BoundingBox box;  // transformed: in world space
     Vec3 localCentre;
     float facingValue = 0;  // handed to the shaders of facing parts
-    Vec3 position, angles;  // of the file, given to the instance
+    Vec3 position, angles;  // from the file; passed on to the instance
     uint32_t highlight = 0;
     std::vector<MeshVertex> vertices;
     std::vector<uint16_t> indices;
@@ -190,7 +190,7 @@ class Mesh {
     void SetVertexPosition(int n, const Vec3& position);
     void SetVertexColor(int n, uint32_t color);
     void SetAllVertexColors(uint32_t color);
-    // The records of triangles are for collisions: what is only drawn may lack them.
+    // Triangle records are there for collisions: a mesh that is only drawn may have none.
     int GetTriangleCount() const { return int(triangles.size()); }
     // Calls the function with the corners of each triangle that is drawn.
     template <class Function>
@@ -208,7 +208,8 @@ class Mesh {
     [[nodiscard]] Material* GetTriangleMaterial(int n) const;
     void SetName(std::string_view text) { name = text.substr(0, 63); }
 
-    float GetLodIn() const;  // these three with the instance's LOD scale
+    // GetLodIn, GetLodOut and GetShadowRange take the instance's LOD scale into account.
+    float GetLodIn() const;
     float GetLodOut() const;
     float GetShadowRange() const;  // squared distance
     bool IsMoveable() const;
@@ -219,7 +220,7 @@ class Mesh {
     void SetNoCulling(bool on);
     void SetDeformable(bool on);
     void SetReflected(bool on);  // the mesh and its parts are also drawn mirrored
-    // The last two say how solid parts mix with what is behind them: by their own opacity.
+    // The two blend arguments say how solid parts mix with what is behind them; without them, by opacity.
     void SetFadeMode(bool on, int alpha = 255, bool keepFlag = false,
                      int sourceBlend = platform::blendSourceAlpha,
                      int destinationBlend = platform::blendInverseSourceAlpha);
@@ -229,8 +230,8 @@ class Mesh {
     void ComputeTriangleBounds();
     void ComputeBoxPlanes();
     void TransformBox(const Matrix44* matrix = nullptr);
-    // Both store the results of the test in the flags and give them too. The sphere stands at the point; the
-    // distance that chooses the LOD counts from the sort centre.
+    // CullSphere and CullBox store their results in the mesh's flags and return them. The sphere lies around
+    // the given point, but the distance that chooses the LOD is measured to the sort centre.
     uint32_t CullSphere(const View& view, const Vec3& point, bool useLod = true);
     uint32_t CullBox(const View& view, const BoundingBox& tested);
     uint32_t CullBox(const View& view) { return CullBox(view, box); }
@@ -241,13 +242,14 @@ class Mesh {
     void Release();  // gives back what binding took
 
     // Skeletal animation
-    int BindAnimation(AnimationFile& file);  // 0, -1 or -2
+    int BindAnimation(AnimationFile& file);  // 0, or below 0 after an engine error
     [[nodiscard]] Animation* FindAnimation(std::string_view name) const;
     int GetAnimationCount() const;
     void UpdateSkeleton();
     void ClearSkeletonUpdated();
 
-    // Texture animation (textureanimation.cpp); no material: all of them, stage -1: all of them.
+    // Texture animation (textureanimation.cpp). A null material stands for all materials, stage -1 for all
+    // stages.
     int SetTextureAnimationFrame(int frame, const Material* material = nullptr, int stage = -1);
     int GetAnimatedFrameCount(const Material* material = nullptr, int stage = 0) const;
 

@@ -18,7 +18,7 @@ float FarthestVertex(const std::vector<MeshVertex>& vertices, const Vec3& centre
 void Mesh::ComputeBounds(bool setCentre) {
     BoundingBox bounds;
     for (const MeshVertex& vertex : vertices) bounds.Grow(vertex.position);
-    if (vertices.empty()) bounds.Grow({});  // a point, so that what holds the mesh keeps its size
+    if (vertices.empty()) bounds.Grow({});  // a point: an empty box would have its corners far away
     box.SetFromMinMax(bounds.min, bounds.max);
     flags &= ~boxValid;
     if (setCentre) {
@@ -34,7 +34,7 @@ void Mesh::ComputeOrientedBounds(bool setCentre) {
     points.reserve(vertices.size());
     for (const MeshVertex& vertex : vertices) points.emplace_back(vertex.position);
     const OrientedBox oriented(points);
-    // Corner i has the sides of its three axes by this table.
+    // For each corner and each axis of the box: whether the corner is on the far side.
     static constexpr bool sides[8][3] = {{1, 0, 0}, {1, 0, 1}, {0, 0, 1}, {0, 0, 0},
                                          {1, 1, 0}, {1, 1, 1}, {0, 1, 1}, {0, 1, 0}};
     for (int i = 0; i < 8; ++i)

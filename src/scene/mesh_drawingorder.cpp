@@ -14,7 +14,7 @@ constexpr uint32_t testAlpha = RenderDevice::alphaTest, drawBothSides = 4,
                    shade = RenderDevice::gouraudShading, blend = RenderDevice::alphaBlending;
 
 struct PassChoice {
-    int pass;  // -1: the part keeps its own
+    int pass;  // -1: the part keeps the pass that it has
     uint32_t meshFlags;
 };
 
@@ -66,7 +66,8 @@ void Mesh::ChooseBucket() {
                                            : RenderPass::solid;
 }
 
-// Takes a stage's per-part state, and what the shader says of the stage.
+// Animated stages get a state of their own for this part. All stages get the texture addressing and filter
+// that the shader describes.
 void Mesh::BindStages(MeshPart& part, uint32_t& renderFlags) {
     const ShaderPass* pass = part.shader->GetPass(0);
     std::vector<TextureStage>& stages = part.material->stages;
@@ -139,8 +140,8 @@ int Mesh::BindPart(MeshPart& part, const MaterialLibrary& library) {
     const Color4 emissive = material->GetColor(ColorKind::emissive);
     if (specular.r != 0 || specular.g != 0 || specular.b != 0) material->flags |= Material::specular;
     if (emissive.r != 0 || emissive.g != 0 || emissive.b != 0) part.flags |= MeshPart::hasColor4;
-    // The specular alpha keeps the opacity while the mesh fades; a material that others use may be fading
-    // now.
+    // While a mesh fades, the alpha of the specular colour remembers the full opacity. It is set only by the
+    // first user of a material: for later ones the material may be fading now.
     if (material->loadCount == 1)
         material->ColorSet(ColorKind::specular).a = material->GetAlpha(ColorKind::ambient);
 

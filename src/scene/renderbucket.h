@@ -25,7 +25,7 @@ class RenderBucket {
 
     bool Empty() const { return meshes.empty(); }
     void Clear() { meshes.clear(); }
-    void Add(Mesh& mesh, const Vec3* eye);  // without an eye it keeps its last distance
+    void Add(Mesh& mesh, const Vec3* eye);  // without an eye the mesh keeps its last distance
     void Sort();
     void Remove(const Mesh* mesh);
 
@@ -33,7 +33,7 @@ class RenderBucket {
     std::vector<Item> scratch;
 };
 
-// The order and use of bucket n of a scene, a `RenderPass`.
+// Sets how bucket n of a scene is sorted and used. `n` is a `RenderPass`.
 void InitBucket(RenderBucket& bucket, int n);
 
 // The shaders of one of a scene's passes. Each keeps the pass's materials (Shader::passMaterials), and each

@@ -4,12 +4,12 @@
 
 struct RenderPass {
     enum Number : int {
-        sky = 0,  // behind everything: these two without a depth test
+        sky = 0,  // behind everything; without a depth test, like `blendedSky`
         blendedSky = 1,
         firstBeforeSolid = 2,  // up to 9: sort bias -8 to -1
         solid = 10,
         alphaTested = 11,
-        alternate = 12,  // these two for meshes with `Mesh::alternatePasses`
+        alternate = 12,  // for meshes with `Mesh::alternatePasses`
         alternateBlended = 13,
         blendedSolid = 14,
         blended = 15,  // leaves the depth as it is

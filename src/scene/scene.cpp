@@ -20,7 +20,7 @@ std::unique_ptr<T> Take(std::vector<std::unique_ptr<T>>& list, const T* item) {
     return taken;
 }
 
-// Children come before their parent.
+// The first instance or view of that name. Children are looked at before their parent.
 template <class T>
 T* FindInTrees(const std::vector<std::unique_ptr<T>>& roots, std::string_view name) {
     for (const auto& root : roots) {
@@ -127,7 +127,7 @@ int Scene::Unload() {
     for (PassList& list : passLists) list.Clear();
     views.clear();
     visTree.reset();
-    for (const auto& mapper : reflectionMappers) mapper->ForgetAll();  // at once, not mesh by mesh
+    for (const auto& mapper : reflectionMappers) mapper->ForgetAll();  // all meshes at once
     moveables.clear(), statics.clear();
     groups.clear();
     omniLights.clear(), spotLights.clear(), volumeLights.clear(), dirLights.clear();
@@ -160,7 +160,7 @@ void Scene::ReleaseArchives(size_t kept) {
 
 bool Scene::PrepareResources(bool prepareInstances, bool loadTextures) {
     if (loadTextures) {
-        // The largest first, while there is most room.
+        // The largest textures are loaded first, while there is most room.
         constexpr uint32_t wanted = Texture::systemTexture | Texture::libraryStage;
         std::vector<Texture*> textures;
         for (const auto& frames : GetTextures())
@@ -189,8 +189,7 @@ bool Scene::PrepareInstance(Instance& instance, bool loadTextures) {
     return true;
 }
 
-// --- mirror plane, highlights
-// -------------------------------------------------------------------------------
+// --- mirror plane, highlights ------------------------------------------------------------------------------
 
 void Scene::SetReflectPlane(float a, float b, float c, float d) {
     const bool isSet = a != 0 || b != 0 || c != 0 || d != 0;
@@ -258,7 +257,8 @@ std::unique_ptr<Instance> Scene::TakeInstance(Instance* instance) {
     instance->flags &= ~(Instance::inMoveableList | Instance::inStaticList);
     if (instance->parent) return Take(instance->parent->children, instance);
     std::unique_ptr<Instance> taken = Take(instance->IsMoveable() ? moveables : statics, instance);
-    if (!taken) taken = Take(instance->IsMoveable() ? statics : moveables, instance);  // its kind was changed
+    // Its `moveable` flag may have been changed since it was added.
+    if (!taken) taken = Take(instance->IsMoveable() ? statics : moveables, instance);
     for (const auto& group : groups)
         if (!taken) taken = Take(group->instances, instance);
     if (taken && visTree) visTree->RemoveInstance(instance);

@@ -45,13 +45,13 @@ class Scene : public EngineObject {
     static constexpr uint32_t planarMapper = 0x8;
     static constexpr uint32_t fogChanged = 0x10;
     static constexpr uint32_t shadowAtlas = 0x20;
-    static constexpr uint32_t keepUnprepared = 0x100;  // load option: no resources at the end of loading
-    static constexpr uint32_t loosePackage = 0x400;    // load option: package mode off
+    static constexpr uint32_t keepUnprepared = 0x100;  // load option: no buffers, no video textures yet
+    static constexpr uint32_t loosePackage = 0x400;    // load option: package archives are not searched first
     static constexpr uint32_t convertMeshes =
         0x800;  // write meshes of older versions back in the current one
     static constexpr uint32_t groupLinkSingle = 0x1000, groupDynamic = 0x2000;
     static constexpr uint32_t useVisTree = 0x8000;
-    static constexpr uint32_t shadowOptions = 0xF0000;  // any of them: shadow maps and shadow keys
+    static constexpr uint32_t shadowOptions = 0xF0000;  // any bit: shadow maps, and shadow keywords are read
     static constexpr uint32_t fromFile = 0x100000;
     static constexpr uint32_t blurredShadows = 0x400000;
     static constexpr uint32_t ignoreArchives = 0x1000000, ignoreSearchPaths = 0x2000000;
@@ -89,7 +89,7 @@ class Scene : public EngineObject {
     std::vector<std::unique_ptr<ParticleSystem>> particles, blendedParticles;  // opaque, blended
     int32_t activeProjectors = 0, activeProjectors2 = 0;
     std::vector<Projector*> visibleProjectors;  // in the view that is being drawn
-    std::vector<MeshPart*> projectedParts;      // that they fall on
+    std::vector<MeshPart*> projectedParts;      // parts on which the visible projectors fall
     std::vector<std::unique_ptr<AnimationFile>> animationFiles;
     int32_t omniLimit = 6, spotLimit = 0;
     int32_t visFrame = 0;
@@ -141,7 +141,7 @@ class Scene : public EngineObject {
     View* CreateView(std::string_view name, uint32_t options = 0);
     [[nodiscard]] View* FindView(std::string_view name, const View* parent = nullptr) const;
     void DestroyView(View* view);
-    [[nodiscard]] std::unique_ptr<View> TakeView(View* view);  // out of its list or parent
+    [[nodiscard]] std::unique_ptr<View> TakeView(View* view);  // removed from its list or parent
 
     // --- instances
     // None after an engine error. The options are the instance's creation flags.
@@ -150,7 +150,7 @@ class Scene : public EngineObject {
     enum Primitive { triangle = 1, quad = 2, box = 3, pyramid = 4, diamond = 5 };
     Instance* CreatePrimitive(std::string_view name, std::string_view texture, int primitive);
     Instance* AddInstance(std::unique_ptr<Instance> instance);
-    [[nodiscard]] std::unique_ptr<Instance> TakeInstance(Instance* instance);  // out of its list
+    [[nodiscard]] std::unique_ptr<Instance> TakeInstance(Instance* instance);  // removed from its list
     void ForgetInstance(Instance& instance);  // before it goes: nothing may point to it any more
     [[nodiscard]] Instance* FindInstance(std::string_view name, const Instance* parent = nullptr) const;
     // The top-level instances: the moveable ones first, then the others, then those of groups.
@@ -158,7 +158,8 @@ class Scene : public EngineObject {
     int GetInstanceCount() const;
     [[nodiscard]] Instance* GetInstance(int n) const;
 
-    // --- animation files; the same one for the same name inside the file. None after an engine error.
+    // --- animation files. One that is loaded already, by the name inside it, is shared. None after an engine
+    // error.
     AnimationFile* LoadAnimation(std::string_view fileName);
 
     // --- actors
@@ -214,7 +215,7 @@ class Scene : public EngineObject {
 
     void BuildVisibilityTree();
 
-    // Turns the filled buckets into pass lists.
+    // Turns a filled bucket into pass lists.
     void FlushBucket(RenderBucket& bucket);
     void CollectProjectors(const View& view);
     void DrawProjectors(View& view);  // over what the device has drawn
@@ -225,7 +226,8 @@ class Scene : public EngineObject {
     void UpdateLights(std::vector<std::unique_ptr<Light>>& lights);
     void ForgetLight(const Light* light);
 
-    // The blocks of scene files. 0, or -1 after an engine error, which ends the load.
+    // Reads a scene file; the Parse functions read its blocks. All give 0, or -1 after an engine error, which
+    // ends the load.
     int ReadSceneFile(const std::string& fileName, int depth);
     int ParseSceneFile(SceneFileReader& reader, int depth);
     int ParseSettings(SceneFileReader& reader, int depth);
@@ -240,7 +242,7 @@ class Scene : public EngineObject {
     int ParseAnimation(Instance& instance, std::string_view file, SceneFileReader& reader);
     void ReleaseArchives(size_t kept = 0);
 
-    // What its files have opened, given back when it is unloaded.
+    // Archives and search paths that the scene's files have opened. They are given back when it is unloaded.
     std::vector<MasArchive*> archives;
     std::vector<std::string> searchPaths;
 };
@@ -251,9 +253,10 @@ Scene* CreateEmptyScene();
 int DestroyScene(Scene* scene);
 [[nodiscard]] const std::vector<std::unique_ptr<Scene>>& GetSceneList();
 [[nodiscard]] Scene* GetCurrentScene();           // the one that loads or was loaded last
-int CountSceneMeshes(std::string_view fileName);  // MESHFILE lines; -1 after an engine error
+int CountSceneMeshes(std::string_view fileName);  // number of MESHFILE lines; -1 after an error
 
-// Progress of loading a scene: called at most so often a second, and forced at the start of every file.
+// Is told the progress of loading a scene: at most `callsPerSecond` times a second, and always (`forced`) at
+// the start of a file.
 using SceneLoadCallback = void (*)(float progress, bool forced);
 void SetSceneLoadCallback(SceneLoadCallback callback, float callsPerSecond);
 void SetLoadingTotals(int expectedSteps, float scale);

@@ -67,7 +67,8 @@ void Scene::FlushBucket(RenderBucket& bucket) {
         for (MeshPart& part : mesh.parts) {
             if (part.flags & MeshPart::fading) continue;
             passLists[size_t(part.passList)].Add(part, item.distance);
-            // Around leaves and wires the light falls through.
+            // Parts with gaps in their texture, such as leaves and wires, receive no projectors: light would
+            // show in the gaps.
             constexpr uint32_t seenThrough = RenderDevice::alphaTest | RenderDevice::alphaBlending;
             if (!visibleProjectors.empty() && !(part.material->renderFlags & seenThrough))
                 part.ReceiveProjectors(visibleProjectors);

@@ -44,7 +44,7 @@ void View::Destroy() {
 
 View& GetDefaultView() {
     static View& view = []() -> View& {
-        View& made = *new View;  // fonts and polygons may draw to the very end
+        View& made = *new View;  // never destroyed: fonts and polygons may draw to the very end
         made.SetPosition({0, 0, 150});
         made.SetFOV(piF / 2, piF / 2, View::fixedFov);
         made.SetClipPlanes(0.1f, 1);

@@ -31,7 +31,7 @@ class View {
     static constexpr uint32_t particles = 0x20;
     static constexpr uint32_t shadowMaps = 0x40;
     static constexpr uint32_t beforeParent = 0x80, afterParent = 0x100;
-    static constexpr uint32_t nearLayer = 0x800;  // depths scaled for what is drawn behind everything
+    static constexpr uint32_t nearLayer = 0x800;  // no far clip plane: depths stay below 0.999
     static constexpr uint32_t offscreenTarget = 0x1000;
     static constexpr uint32_t postProcess = 0x2000;
     static constexpr uint32_t secondList = 0x8000;  // never rendered by Scene::Render
@@ -78,7 +78,7 @@ class View {
     Matrix44 projection, viewProjection;
     Scene* scene = nullptr;
     Texture* renderTarget = nullptr;  // none: the device's default
-    bool hasTarget = false;           // one was set, if only the default
+    bool hasTarget = false;           // a target was set, be it the default
     int32_t targetFace = -1;          // of a cube target
     Texture* background = nullptr;
     View* parent = nullptr;
@@ -99,7 +99,7 @@ class View {
 
     static constexpr uint32_t force = 0x200;
     void SetFOV(float h, float v, uint32_t options = 0);  // radians; fixedFov keeps h, force always computes
-    void SetClipPlanes(float nearDistance, float farDistance, uint32_t options = 0);  // nearLayer
+    void SetClipPlanes(float nearDistance, float farDistance, uint32_t options = 0);  // option: `nearLayer`
     void SetViewport(float x, float y, float w, float h, uint32_t units = 0);
     ViewRect GetViewport(uint32_t units = 0) const;  // pixels, times the scale of the units
     static std::pair<float, float> GetViewportScale(uint32_t units);
@@ -124,7 +124,7 @@ class View {
 
     int Activate(uint32_t bits);
     Matrix44 BuildProjection() const;
-    // Moveable instances, and static ones (through the visibility tree when there is one).
+    // Draws what the view sees, and its child views.
     void Render();
 
     struct Pixel {
@@ -150,7 +150,8 @@ class View {
 
 View& GetDefaultView();  // through which fonts and polygons draw when they are given none
 
-// Where a world point stands on the screen: none behind the camera or beyond the maximum distance.
+// Where a world point stands on the screen. `ProjectToScreen` is false for a point behind the camera or
+// beyond the maximum distance.
 struct ScreenPoint {
     float x = 0, y = 0;
     float distance = 0;

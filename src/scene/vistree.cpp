@@ -20,7 +20,7 @@ VisTree::VisTree(const Scene& scene) {
     for (const auto& instance : scene.statics) Place(*instance);
 }
 
-// Not limited to the grid.
+// The row or column in which a coordinate lies: -1 or `gridSize` for one beside the grid.
 int VisTree::Index(float value, float start, float size) const {
     return size > 0 && std::isfinite(size) ? int(std::clamp((value - start) / size, -1.0f, float(gridSize)))
                                            : 0;
@@ -33,8 +33,8 @@ VisTree::Range VisTree::CellsOf(const Vec3& low, const Vec3& high) const {
             first(Index(low.z, origin.z, cellSize.z)), end(Index(high.z, origin.z, cellSize.z))};
 }
 
-// In every cell that one of its vertices stands in, or a triangle passes over. What no distance hides, as
-// hills at the horizon, is in all.
+// Lists an instance in every cell that one of its triangles may touch. Meshes that no distance hides, such as
+// hills at the horizon, put it into all cells.
 void VisTree::Place(Instance& instance) {
     constexpr int sidesOfView = 4;
     bool cellsHit[gridSize][gridSize] = {};

@@ -14,7 +14,7 @@ class View;
 
 struct VisCell {
     std::vector<Instance*> instances;
-    std::vector<Material*> materials;  // of their mesh parts, each once
+    std::vector<Material*> materials;  // of the instances' mesh parts, each once
 
     void AddInstance(Instance& instance);
 };

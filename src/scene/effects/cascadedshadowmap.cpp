@@ -39,10 +39,10 @@ CascadedShadowMap::~CascadedShadowMap() {
     if (!renderDevice) return;
     for (Shader* shader : depthShaders) renderDevice->ReleaseShader(shader);
     renderDevice->flags &= ~presentOverlays;
-    renderDevice->DestroyOverlayPolygons();  // shown or not, they look at the views
+    renderDevice->DestroyOverlayPolygons();  // shown or not, they refer to the maps' views
 }
 
-// Hardware depth maps need no colours; the others keep their depth in one.
+// A hardware depth map needs no colours. Without such maps the depth is written as a colour.
 Texture* CascadedShadowMap::CreateMap(const std::string& name, int side, int hardwareFormat) {
     constexpr uint32_t kind =
         Texture::renderTarget | Texture::fullSize | Texture::videoTexture | Texture::uncompressed;
@@ -173,7 +173,7 @@ void CascadedShadowMap::SetCascadeFlag(bool moveableCasters, int n) {
 }
 
 void CascadedShadowMap::ComputeSplits(float nearDistance, float farDistance, float ratio) {
-    constexpr float smallest = 0.01f;  // m: from 0 nothing can be multiplied up to the far end
+    constexpr float smallest = 0.01f;  // m: the splits grow by a factor, which 0 would not allow
     nearDistance = std::max(nearDistance, smallest), farDistance = std::max(farDistance, nearDistance);
     float previous = nearDistance;
     for (int i = 0; i < cascadeCount; ++i) {
@@ -217,7 +217,7 @@ void CascadedShadowMap::CollectCasters(const std::vector<Instance*>& instances, 
         uint32_t hits = 0;
         for (int i = sweep.first; i < sweep.first + sweep.count; ++i) {
             if (instance->IsMoveable() && !(views[size_t(i)]->flags & View::moveableCasters)) continue;
-            // Corner n of a swept volume has its sides by the bits of n.
+            // `BoxIntersectsVolume` expects another order of corners than `BoundingBox` has.
             static constexpr int order[8] = {0, 3, 1, 2, 4, 7, 5, 6};
             Vec3 corners[8];
             for (int n = 0; n < 8; ++n) corners[n] = volumes[size_t(i)].transformed[order[n]];
@@ -288,15 +288,15 @@ void CascadedShadowMap::BeginTarget(int index) {
         view.Activate(View::activateTarget);
         const Texture& page = *textures[size_t(index / 4)];
         renderDevice->SetViewport(0, 0, float(page.width), float(page.height));
-        constexpr uint32_t farthest = 0xFFFFFFFF;  // where colours hold the depth
+        constexpr uint32_t farthest = 0xFFFFFFFF;  // the depth, in maps that hold it as a colour
         renderDevice->Clear(farthest, nullptr, true);
         if (hardware) renderDevice->SetColorWriteMask(0);
     }
     view.Activate(View::activateViewport);
 }
 
-// Narrows the projection to what casts shadows into the slice. In steps, so that the maps do not shimmer
-// while the camera moves. False when nothing does.
+// Narrows the projection to what casts shadows into the slice. Its size changes in steps, so that the shadows
+// do not shimmer while the camera moves. False when nothing casts a shadow there.
 bool CascadedShadowMap::CropCascade(int index) {
     View& view = *views[size_t(index)];
     const BoundingBox& casting = casterBoxes[size_t(index)];
@@ -334,7 +334,7 @@ bool CascadedShadowMap::CropCascade(int index) {
     crop.m[3][2] = -low.z * crop.m[2][2];
     view.projection.PostMultiply(crop);
     view.viewProjection.SetProduct(view.transform.matrix, view.projection);
-    // The world's origin stands on a texel.
+    // Shifts the map so that the world's origin falls on a whole texel: else the shadows' edges would crawl.
     const Vec3 origin = TransformPoint({}, view.viewProjection);
     view.projection.m[3][0] += snap(origin.x, halfWidth) - origin.x;
     view.projection.m[3][1] += snap(origin.y, halfHeight) - origin.y;

@@ -38,7 +38,7 @@ class CascadedShadowMap {
     CascadedShadowMap& operator=(const CascadedShadowMap&) = delete;
 
     uint32_t flags = enabled;
-    Vec3 direction;  // with ownDirection
+    Vec3 direction;  // used with the flag `ownDirection`
     float filterSize = 0.5f, diffusion = 0, fadeOut = 0.99f;
     std::array<Matrix44, slots> textureMatrices;  // world to shadow texture
     Light* light = nullptr;
@@ -63,7 +63,7 @@ class CascadedShadowMap {
     int RenderShadowMaps(View& camera);  // 0, or -2 when disabled or without casters
     void ComputeSplits(float nearDistance, float farDistance, float ratio);
 
-    // Cascade n, or the ambient one for n = the count.
+    // `n` is the number of a cascade; `cascadeCount` stands for the ambient one.
     void SetCascadeBias(float bias, int n);
     [[nodiscard]] float GetCascadeBias(int n) const;
     void SetCascadeBiasScale(float scale, int n);

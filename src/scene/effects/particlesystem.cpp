@@ -101,7 +101,7 @@ int ParticleSystem::InitPlane(const ParticleSystemDesc& description) {
 
 int ParticleSystem::InitFromGMT(const ParticleSystemDesc& description) {
     if (description.count <= 0) return Fail("Invalid number of particles for system");
-    const BoundingBox sceneBounds = scene.bounds;  // the shape itself stands nowhere
+    const BoundingBox sceneBounds = scene.bounds;  // restored below: the shape is no part of the scene
     Instance shape(&scene);
     const int result = shape.Load("PTEMP", description.gmtFile, 0);
     scene.bounds = sceneBounds;
@@ -119,7 +119,7 @@ int ParticleSystem::InitFromGMT(const ParticleSystemDesc& description) {
     name = description.name.substr(0, 31);
     flags |= gmt | (description.flags & (faceCamera | faceCameraYaw | keepFlag));
     if (description.flags & ParticleSystemDesc::editable) flags |= editable | ownVertices;
-    // The part's own: a file may hold more.
+    // Only the vertices that the part uses: the file may hold more.
     for (const MeshVertex& vertex :
          std::span(mesh.vertices).subspan(size_t(source.firstVertex), size_t(source.vertexCount))) {
         ParticleVertex copy{vertex.position, vertex.color, {}};
@@ -257,7 +257,8 @@ void ParticleSystem::ReleaseBuffers() {
     flags &= ~buffersCreated;
 }
 
-// Always the whole range, which is where the device then looks for it.
+// Locks room for all particles, however few are active: only then do the vertices begin at the buffer's
+// start, from where they are drawn.
 bool ParticleSystem::LockVertices() {
     if (!part.vertexBuffer || renderDevice->IsDeviceLost()) return false;
     renderDevice->LockVertexBuffer(*part.vertexBuffer, 0, part.vertexCount, ::particleVertices);
@@ -287,7 +288,7 @@ void ParticleSystem::DrawTransformed(View& view) {
     }
     if (!LockVertices()) return;
     const bool faces = flags & (faceCamera | faceCameraYaw);
-    EngineTransform facing;  // the same turn for all
+    EngineTransform facing;  // all particles turn the same way to the camera
     facing.SetAngles(flags & faceCameraYaw ? Vec3{0, -view.GetOrientation().y, 0} : -view.GetOrientation());
     auto* out = reinterpret_cast<ParticleVertex*>(part.vertexBuffer->data);
     for (Particle* particle : stack) {

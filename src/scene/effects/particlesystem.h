@@ -28,14 +28,14 @@ struct ParticleSystemDesc {
     uint32_t flags = 0;
     std::string name;
     int32_t count = 0;
-    float size[3] = {1, 1, 1};  // for the caller
+    float size[3] = {1, 1, 1};  // a note of the caller's: not used here
     float range = 100;
     std::string gmtFile;
     uint32_t materialFlags = 0;  // Material::blended for alpha-blended particles
     uint32_t stageFlags = 0;
     uint32_t color = 0xFFFFFFFF;  // ARGB
     uint32_t blend = 0x10002;
-    uint32_t colorKey = 0;  // of the texture
+    uint32_t colorKey = 0;  // of the texture's transparent texels
     int32_t stageMode = 3;
     std::string texture, environmentMap, material, shader;
 };
@@ -80,7 +80,7 @@ class ParticleSystem {
     std::vector<ParticleVertex> templateVertices;
     std::vector<uint16_t> templateIndices;
     std::vector<ParticleVertex> particleVertices;  // a block per particle, in the order of the stack
-    float nearClip = 0, farClip = 0;               // overrides of editable systems
+    float nearClip = 0, farClip = 0;               // in place of the view's, with `ownNear`, `ownFar`
 
     int Init(const ParticleSystemDesc& description);  // 0, or -1 after an engine error
     int PoolSize() const { return int(pool.size()); }

@@ -156,7 +156,7 @@ void Projector::SetDirection(const Vec3& newDirection, float roll) {
     localDirection = direction = newDirection == Vec3() ? Vec3{0, 0, 1} : newDirection.Normalized();
     const Vec3& d = direction;
     view->SetOrientation({std::asin(std::clamp(d.y, -1.0f, 1.0f)), std::atan2(-d.x, d.z), roll});
-    // Up in the world is the second row of view to world.
+    // The view's upright in the world is the second row of the matrix from view to world.
     const Matrix44 toWorld = view->transform.matrix.InvertRigid();
     localUp = up = {toWorld.m[1][0], toWorld.m[1][1], toWorld.m[1][2]};
     SetPosition(localPosition);
@@ -218,7 +218,7 @@ bool Projector::Update(const View& camera) {
         up = RotateVector(localUp, placed);
         worldPosition = TransformPoint(localPosition, placed);
         const Vec3 right = Cross(up, direction).Normalized();
-        // The view's axes stand in the columns of world to view.
+        // The view's axes are the columns of the matrix from world to view.
         EngineTransform& transform = view->transform;
         for (int i = 0; i < 3; ++i)
             transform.matrix.m[i][0] = right[i], transform.matrix.m[i][1] = up[i],

@@ -21,7 +21,7 @@ class TextureStage;
 class Projector {
   public:
     static constexpr uint32_t floatTarget = 0x1;
-    static constexpr uint32_t sceneShader = 0x2;  // the shader is chosen by size
+    static constexpr uint32_t sceneShader = 0x2;  // together with `floatTarget`: draws with the shadow shader
     static constexpr uint32_t noTarget = 0x4;
     static constexpr uint32_t alternativeTarget = 0x8;
     static constexpr uint32_t created = 0x10000;
@@ -90,7 +90,7 @@ class Projector {
     bool Receives(const Instance& instance, uint32_t& planeBits) const;
     bool Receives(Mesh& mesh, uint32_t& planeBits) const;
     bool SphereInFrustum(const Vec3& centre, float sphereRadius, uint32_t& planeBits) const;
-    // Draws the instances into its target, the first list without alpha.
+    // Draws the instances into the projector's target, those of the first list without writing alpha.
     int RenderTarget(const std::vector<Instance*>& first, const std::vector<Instance*>& second,
                      Shader* drawShader);
     void ReleaseTargetVideo();  // when the device is lost

@@ -26,7 +26,7 @@ bool Projector::Receives(Mesh& mesh, uint32_t& planeBits) const {
     if (flags & alwaysVisible) return true;
     if (mesh.flags & Mesh::culled) return false;
     if (!SphereInFrustum(mesh.GetWorldCenter(), mesh.radius, planeBits)) return false;
-    // The box may lie outside where the sphere doesn't.
+    // The mesh's box is tighter than its sphere: it may lie outside though the sphere doesn't.
     mesh.TransformBox();
     for (int i = 0; i < 6; ++i) {
         const auto isOutside = [&](const Vec3& corner) { return view->worldPlanes[i].Distance(corner) > 0; };
@@ -43,7 +43,7 @@ void MeshPart::ReceiveProjectors(const std::vector<Projector*>& visible) {
         uint32_t planeBits = 0;
         if (!projector->Receives(*mesh, planeBits)) continue;
         Projection& projection = projectors.emplace_back(Projection{projector, {}});
-        if (projector->flags & Projector::fromSceneFile) continue;  // covers the whole part
+        if (projector->flags & Projector::fromSceneFile) continue;  // no list of triangles: it covers all
         const Matrix44* const matrix = mesh->IsMoveable() ? &mesh->instance->worldMatrix : nullptr;
         for (const MeshTriangle& triangle : mesh->triangles) {
             const Vec3 centre = matrix ? TransformPoint(triangle.centre, *matrix) : triangle.centre;

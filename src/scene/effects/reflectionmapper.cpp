@@ -269,7 +269,8 @@ void ReflectionMapper::Render(View& camera) {
         position = camera.eyePoint;
         angles = -camera.GetOrientation();
     } else if (trackingInstance && !(flags & fixedPosition)) {
-        // It doesn't turn along: the shaders look up directions of the world.
+        // The mapper moves with the instance but doesn't turn with it: the shaders look up directions of the
+        // world.
         position = trackingInstance->GetPosition();
     }
     const bool tracked = !(flags & untracked);
@@ -322,7 +323,7 @@ void ReflectionMapper::DrawSpherical() {
     view.SetPosition(-position);
     view.Activate(everything);
     renderDevice->ClearView(&view, 0);
-    scene.visibleProjectors.clear();  // they are another view's
+    scene.visibleProjectors.clear();  // they were collected for another view
     for (RenderBucket& bucket : buckets.front()) scene.FlushBucket(bucket);
     renderDevice->RenderScene(scene, view, 0, true);
 }
@@ -377,7 +378,8 @@ int Scene::SetTrackingInstanceByName(std::string_view mapperName, Instance* inst
     return 0;
 }
 
-// Untracked mappers begin apart, so that they do not all render in one frame.
+// Sets how long ago the untracked mappers last rendered. 0 stands for their mean interval, divided by their
+// number.
 void Scene::SetReflectionTimers(double seconds) {
     const int count = CountReflectionMappers(true, false);
     if (seconds == 0 && count > 0) {

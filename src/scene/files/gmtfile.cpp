@@ -13,7 +13,7 @@ namespace {
 constexpr std::string_view currentVersion = "GTAVIK_GMT_2.52";
 constexpr size_t versionOffset = 440, versionSize = 16;
 
-// What differs between the versions, in bytes.
+// Sizes in bytes that differ between the versions of mesh files.
 struct Layout {
     std::string_view version;
     size_t header, part, extraCount, vertex;
@@ -26,7 +26,7 @@ constexpr Layout layouts[] = {
 constexpr size_t triangleSize = 32, planeSize = 16, boneSize = 240;
 constexpr size_t boneNameSize = 32;
 
-// Part flags that only binding and the device give.
+// Flags that only binding and the device set. Those in a file are ignored.
 constexpr uint32_t runtimePartFlags =
     MeshPart::ownVertexBuffer | MeshPart::ownIndexBuffer | MeshPart::hasDepthBias | MeshPart::moveable |
     MeshPart::animatedStages | MeshPart::facing | MeshPart::fading | MeshPart::counted | MeshPart::bound;
@@ -76,7 +76,7 @@ class BlockReader {
 
     template <class Read>
     void ReadArray(const Array& array, Read read) {
-        if (array.count == 0) return;  // then the offset says nothing
+        if (array.count == 0) return;  // its offset may be any number
         block.Seek(array.offset);
         read(size_t(array.count));
     }
@@ -169,7 +169,7 @@ class BlockReader {
         });
     }
 
-    // Every index must name something that is there, and every vertex stand somewhere.
+    // Whether every index lies within its list and every vertex has a finite position.
     static bool IsSound(const Mesh& mesh) {
         for (const MeshVertex& vertex : mesh.vertices)
             if (!vertex.position.IsFinite()) return false;
@@ -295,10 +295,10 @@ std::string MaterialRecord(const Material& material) {
     putColor(2), putColor(1), putColor(3), putColor(4);
     record.Put(material.lighting);
     record.PutZeroes(passState);
-    record.PutZeroes(4 + 8);  // loads and user pointers
+    record.PutZeroes(4 + 8);  // in place of the load count and of pointers
     record.Put(material.sourceBlend, material.destinationBlend, material.lightingFactor,
                material.specularPower, material.env.c, material.env.a, material.env.b, material.sortBias);
-    record.PutZeroes(8);  // stages
+    record.PutZeroes(8);  // in place of the stages
     record.PutText(material.shaderName, nameSize);
     record.PutZeroes(4);
     record.PutText(material.reflectionMapperName, 32);
@@ -355,7 +355,7 @@ int Instance::LoadGMTFile(std::string_view path, uint32_t meshFlags) {
     if (!mesh) return -1;
     if (older && scene && scene->flags & Scene::convertMeshes && !meshConversionFolder.empty())
         (void)mesh->SaveGMTFile(meshConversionFolder, GetPathFileName(path),
-                                library);  // it loads all the same
+                                library);  // a failed save is no reason not to load
     const std::vector<Material*> added = GetMaterialLibrary().Merge(library);
     mesh->instance = this;
     mesh->flags |= meshFlags;
@@ -365,7 +365,7 @@ int Instance::LoadGMTFile(std::string_view path, uint32_t meshFlags) {
         GetMaterialLibrary().RemoveUnused(added);
         return -1;
     }
-    mesh->name = name;  // binding has put it in upper case
+    mesh->name = name;  // as the file has it: binding has put it in upper case
     SetPositionAndOrientation(mesh->position, mesh->angles);
     IncludeBox(mesh->box);
     AddMesh(std::move(mesh));

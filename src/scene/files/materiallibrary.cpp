@@ -8,7 +8,8 @@
 MaterialLibrary::MaterialLibrary() = default;
 MaterialLibrary::~MaterialLibrary() { Clear(); }
 
-// Never destroyed: what is left at the end of the program may not outlive the device's objects.
+// Never destroyed: materials that are left at the end of the program would release textures of a device that
+// no longer exists.
 MaterialLibrary& GetMaterialLibrary() {
     static MaterialLibrary& library = *new MaterialLibrary;
     return library;
@@ -100,7 +101,7 @@ namespace {
 
 constexpr size_t reservedStageBytes = 52;
 constexpr size_t oldStageTail = 56;
-constexpr int maxStageFrames = 127;  // mesh parts keep the current one in a byte
+constexpr int maxStageFrames = 127;  // mesh parts keep the number of the current frame in a byte
 constexpr EnvCoefficients defaultStageEnv{0.01f, 0.3f, 10};
 
 bool IsUsable(float coefficient) {
@@ -127,7 +128,7 @@ void ReadStage(ByteReader& file, TextureStage& stage, bool old) {
     if (stage.frameCount > 1) {
         std::vector<int32_t> sequence;
         file.GetArray(sequence, file.Get<uint32_t>());
-        // An order that names frames that are not there would show none.
+        // A frame number outside the stage's frames would show no picture.
         for (int32_t& frame : sequence) frame = std::clamp(frame, 0, stage.frameCount - 1);
         stage.sequence.assign(sequence.begin(), sequence.end());
     }
@@ -154,7 +155,7 @@ void ReadStage(ByteReader& file, TextureStage& stage, bool old) {
     SetStageEnv(stage, env);
 }
 
-// What the stages say of their material.
+// Sets the flags of a material that follow from its stages.
 void MarkByStages(Material& material, bool old) {
     for (TextureStage& stage : material.stages) {
         if (stage.flags & TextureStage::local) material.flags |= Material::local;
@@ -179,7 +180,8 @@ void ReadColors(ByteReader& file, Material& material) {
     file.Get(material.specularPower);
 }
 
-// Old and new files agree on the beginning of a material. Nothing that they say of what is loaded counts.
+// Reads the beginning of a material, which is the same in old and new files. Whatever flags the file holds,
+// the material counts as not loaded.
 std::unique_ptr<Material> BeginMaterial(ByteReader& file) {
     auto material = std::make_unique<Material>();
     material->name = file.GetText(64);
@@ -232,7 +234,7 @@ int MaterialLibrary::ReadOldSection(ByteReader& file) {
         material->sortBias = file.Get<int32_t>();
         file.Skip(188);
         StageSet chosen = readSet();
-        file.Skip(180 + 3 * sizeof(float));  // the environment coefficients of that time count no more
+        file.Skip(180 + 3 * sizeof(float));  // the old environment coefficients are not used
         material->reflectionMapperName = file.GetText(32);
         material->lighting.specularPower = material->specularPower;
 
@@ -247,7 +249,7 @@ int MaterialLibrary::ReadOldSection(ByteReader& file) {
         std::vector<TextureStage> stages;
         for (uint32_t j = 0; j < stageCount && !file.Failed(); ++j)
             ReadStage(file, stages.emplace_back(), true);
-        if (chosen.count == 0) chosen.first = 0;  // it may be any number then
+        if (chosen.count == 0) chosen.first = 0;  // without stages a file may have any number there
         if (chosen.first > stages.size() || chosen.count > stages.size() - chosen.first) return -1;
         material->stages.assign(stages.begin() + chosen.first, stages.begin() + chosen.first + chosen.count);
         MarkByStages(*material, true);

@@ -33,7 +33,7 @@ std::optional<bool> ReadTrue(SceneFileReader& reader, std::string_view key) {
 void ReadTrue(SceneFileReader& reader, std::string_view key, bool& value) {
     value = ReadTrue(reader, key).value_or(value);
 }
-// As above, but words other than TRUE and FALSE change nothing.
+// Reads TRUE or FALSE. Any other word, or a missing key, changes nothing.
 void ReadSwitch(SceneFileReader& reader, std::string_view key, bool& value) {
     std::string word;
     if (reader.ReadWord(key, word) && (word == "TRUE" || word == "FALSE")) value = word == "TRUE";
@@ -47,7 +47,7 @@ void ReadColor(SceneFileReader& reader, std::string_view key, uint32_t& rgb) {
     if (reader.ReadInts(key, r, g, b)) rgb = uint32_t(r) << 16 | uint32_t(g) << 8 | uint32_t(b);
 }
 
-// Calls `read` for every line of a block. Any other result than 0 ends it.
+// Calls `read` for every line of a block, until it returns anything but 0.
 template <class Read>
 int ReadBlock(SceneFileReader& reader, Read read) {
     constexpr int deepestBlock = 64;
@@ -64,7 +64,7 @@ int ReadBlock(SceneFileReader& reader, Read read) {
         if (kind == SceneFileReader::blockEnd || kind == SceneFileReader::endOfFile) break;
         if (kind == SceneFileReader::empty) continue;
         result = read();
-        if (result == 0) reader.ReportUnknownKeys();  // a block has ended, if the line began one
+        if (result == 0) reader.ReportUnknownKeys();  // after a nested block, those of its last line
     }
     --reader.openBlocks;
     return result;
@@ -200,9 +200,9 @@ int CountSceneMeshes(std::string_view fileName) {
                        name.c_str());
         return -1;
     }
-    int meshes = 0, depth = 0;     // of INSTANCE blocks
+    int meshes = 0, depth = 0;     // `depth` counts open INSTANCE blocks
     std::vector<bool> blocks;      // true: an INSTANCE block
-    bool instanceFollows = false;  // its brace may stand on a line of its own
+    bool instanceFollows = false;  // after an INSTANCE line: its brace may stand on the next one
     for (;;) {
         const SceneFileReader::Kind kind = reader.ReadLine();
         if (kind == SceneFileReader::endOfFile) return meshes;
@@ -447,7 +447,8 @@ int Scene::ParseReflectionMapper(std::string_view name, SceneFileReader& reader)
 
 // --- instances ---------------------------------------------------------------------------------------------
 
-// Position and angles are the last ones that the block has given, whatever its meshes have brought.
+// `position` and `angles` keep what the block has given so far: when a line changes only one of them, the
+// other is set again, because loading a mesh may have changed it.
 void Scene::ParsePlacement(Instance& instance, Vec3& position, Vec3& angles, SceneFileReader& reader) {
     const bool moved = reader.ReadFloats("POS", position.x, position.y, position.z);
     if (reader.ReadFloats("ORIENT", angles.x, angles.y, angles.z) || moved)

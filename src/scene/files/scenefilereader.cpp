@@ -10,7 +10,7 @@
 #include "render/textures/missingfiles.h"
 
 bool SceneFileReader::Open(std::string_view name, bool allowLoose) {
-    if (name.starts_with("?|")) {  // composed in memory
+    if (name.starts_with("?|")) {  // a text that was composed in memory
         std::optional<std::string> text = ReadTextFile(name);
         if (text) OpenText(std::move(*text));
         return text.has_value();
@@ -28,7 +28,7 @@ void SceneFileReader::OpenText(std::string text) {
     line.clear(), value = {};
 }
 
-// A last line without a line feed is no line.
+// The text after the last line feed is ignored.
 bool SceneFileReader::NextLine(std::string_view& raw) {
     const size_t end = data.find('\n', position);
     if (end == std::string::npos) {
@@ -97,7 +97,7 @@ SceneFileReader::Kind SceneFileReader::NormalizeLine(std::string_view raw) {
         if (c == ' ' && !inQuotes) {
             inKey = true;
             if (last == '=' || last == ',' || last == '(' || last == ' ') {
-                if (last == '=') inKey = false;  // the value is still to come
+                if (last == '=') inKey = false;  // a blank after "=": the value is still to come
                 continue;
             }
             line += c;

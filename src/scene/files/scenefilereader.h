@@ -18,10 +18,11 @@ class SceneFileReader {
     void OpenText(std::string text);
 
     Kind ReadLine();
-    // To be called when all that know the line have looked at it.
+    // Reports the keys of this line that nobody has asked for. So it is called after all that could know
+    // them.
     void ReportUnknownKeys() const;
     std::vector<std::string_view> GetUnknownKeys() const;
-    // For a block that has not ended with its file. What follows a missing "}" belongs to that block.
+    // Reports that the file ended before the block that began in `firstLine`: its "}" is missing.
     void ReportOpenBlock(int firstLine) const;
     void SkipBlock();  // the rest of a block with the blocks in it
     const std::string& Line() const { return line; }
@@ -37,8 +38,8 @@ class SceneFileReader {
 
     // KEY=(a,b,c) or KEY=WORD: its elements in upper case; empty when the key is absent.
     [[nodiscard]] std::vector<std::string> ReadTuple(std::string_view key);
-    [[nodiscard]] bool ReadWord(std::string_view key, std::string& word);  // its first element
-    // An integer, then elements.
+    [[nodiscard]] bool ReadWord(std::string_view key, std::string& word);  // the first element of a tuple
+    // KEY=(1,a,b): an integer, then words, which are given in upper case.
     [[nodiscard]] bool ReadCountedTuple(std::string_view key, int& number,
                                         std::vector<std::string>& elements);
     // KEY=(1,2,3): true when the key is there; absent numbers leave their outputs alone. The first character
@@ -62,7 +63,7 @@ class SceneFileReader {
     bool FindValue(std::string_view key);
 
     std::string fileName, data;
-    std::vector<size_t> known;  // where the keys stand that somebody has asked for
+    std::vector<size_t> known;  // positions in `line` of the keys that were asked for
     size_t position = 0;
     int lineNumber = 0;
     std::string line;
