@@ -42,14 +42,15 @@ int AppOptions::RunCode(std::string_view command, Options_BaseGizmo& gizmo) {
     return ::RunCode(command, &gizmo);
 }
 
-// The page before may have cancelled its choice, and may have been left with its carousel in motion.
+// Forgets that the last page was left with a cancelled choice, or with a carousel in motion.
 void AppOptions::OnPageEntered() {
     menuState.PageOutAction = PageAction::normal;
     menuState.CarouselScrolling = false;
     menuState.sessionPage = game->IsRunning() ? GetCurrentPage() : nullptr;
     if (!HasTurnedFromJoin()) return;
     netComm->LeaveSession();
-    GetTopLayer()->RequestPageEnter();  // its widgets have taken up the host's series and track
+    // Enters the page again, since its widgets still show the host's series and track.
+    GetTopLayer()->RequestPageEnter();
 }
 
 int AppOptions::SetStatusText(std::string_view text) {
@@ -64,7 +65,7 @@ std::string AppOptions::GetDefaultScriptPath() {
     return MakePath(Folder::options, buildFolder).append(defaultScript);
 }
 
-// Every run begins with the program's own menus.
+// The first menus of a run are always the program's own.
 std::string AppOptions::GetScriptPath() {
     if (playerFile->useBuildFolder) {
         playerFile->optionsDir.Set(buildFolder);
@@ -92,7 +93,7 @@ void AppOptions::OnKeys(KeyCodes keys, bool) {
 // --- the version line -----------------------------------------------------------------------------
 
 void AppOptions::DrawOverlay() {
-    constexpr int reach = 100;  // of the pointer
+    constexpr int reach = 100;  // design units; the version line makes way for a pointer that is nearer
     constexpr int margin = 4;   // scaled letters are drawn a little wider than they measure
     if (!showsVersion) return;
     static const std::string line =

@@ -12,7 +12,7 @@ class AppOptions : public Options_Screens {
 
     std::string GetScriptPath() override;
     std::string GetDictionaryPath() override;
-    GizmoPointer CreateGizmo(std::string_view typeName) override;  // none for a second one of a unique type
+    GizmoPointer CreateGizmo(std::string_view typeName) override;  // null for a second one of a unique type
     std::span<const std::string_view> GetTypeNames() const override { return GetWidgetTypeNames(); }
     Options_BaseGizmo* GetRegisteredGizmo(int typeIndex) const override;
     void ForgetGizmo(const Options_BaseGizmo& gizmo) override;
@@ -21,11 +21,11 @@ class AppOptions : public Options_Screens {
     void DrawOverlay() override;
     void OnPageEntered() override;
 
-    int SetStatusText(std::string_view text);  // gives how much of it is kept
+    int SetStatusText(std::string_view text);  // returns how many characters it keeps
     const std::string& GetStatusText() const { return statusText; }
 
     bool showsVersion = true;
-    bool versionAtBottom = false;  // it makes way for the pointer
+    bool versionAtBottom = false;  // the version line makes way for the pointer
 
   private:
     std::array<Options_BaseGizmo*, widgetTypeCount> uniqueWidgets{};  // by their type

@@ -1,4 +1,4 @@
-// What widgets of several topics are or derive from.
+// Base classes and simple widgets that the widgets of several topics use.
 #pragma once
 
 #include "ui/widgets/checkbox.h"
@@ -26,7 +26,7 @@ class Options_SettingToggle : public Options_ToggleButton {
     bool& setting;
 };
 
-// The same as a check box.
+// A check box for a yes-or-no setting, which must outlive it.
 class Options_SettingCheckBox : public Options_CheckBox {
   public:
     explicit Options_SettingCheckBox(bool& boundSetting) : setting(boundSetting) {}
@@ -54,7 +54,7 @@ class Options_LiveText : public Options_Text {
 
 [[nodiscard]] std::string FormatPercent(float share);  // 1 is "100%"
 
-// Its ends read "0%" and "100%", whatever they stand for.
+// A slider whose ends read "0%" and "100%", whatever values they stand for.
 class Options_HPercentSlider : public Options_HSliderBar {
   public:
     Options_HPercentSlider(float& boundSetting, float minimum, float maximum)

@@ -23,12 +23,13 @@ namespace {
 constexpr std::string_view firstProfilePage = "FIRST_PROFILE_PAGE";
 
 std::unique_ptr<AppOptions> menus;  // `optionsScreens` points to them
-// Open as long as they are: packages are closed whenever a car or a track has been read, and pictures load
-// later.
+// The archive that the menus came in, if any. It stays open as long as the menus exist: packages are closed
+// whenever a car or a track has been read, and pictures load later.
 MasArchive* menusPackage = nullptr;
 bool networkStartIsDue = false;  // the hosting or joining that the command line may ask for
 
-// Other menus may have it on another page than the event's.
+// Finds the button that starts the event, and shows its page. Menus other than the program's may have it on
+// another page than the event's.
 Options_BaseGizmo* ShowStartButton() {
     if (Options_BaseGizmo* start = FindOnShownPage(APP_Button_CircuitSelect)) return start;
     for (Options_CircuitSelectButton* start : menus->FindGizmos<Options_CircuitSelectButton>()) {
@@ -50,7 +51,8 @@ void StartAsCommanded() {
     }
 }
 
-// Waits for the name of a new player: the others see it, and giving it leads to the main page.
+// Joins or hosts as the command line asks. A new player gives his name first, because the other players see
+// it, and because giving it leads to the main page.
 void StartNetworkAsCommanded() {
     if (playerFile->GetProfileName().empty() && menus->FindPage(firstProfilePage)) return;
     networkStartIsDue = false;
@@ -59,7 +61,7 @@ void StartNetworkAsCommanded() {
     if (menuResult == MenuResult::quit) TRACE(2, "Quit called from autojoin");
 }
 
-// The result becomes `quit` when there is nothing to show.
+// `menuResult` becomes `quit` when the menus cannot be read.
 void CreateOptionsScreens() {
     TRACE(2, "Initiate options object creation");
     menuState = {};
@@ -89,7 +91,7 @@ void EnterAgain() {
 void AskForFirstProfile() {
     menuState.ShowOnlyOwned = true;
     if (!gameDictionary->Load(MakePath(Folder::options, config->LanguagesFile)))
-        (void)gameDictionary->Load(playerFile->GetUIFolder() + config->LanguagesFile);  // there need be none
+        (void)gameDictionary->Load(playerFile->GetUIFolder() + config->LanguagesFile);  // may be missing
     if (!menus->GoToPage(firstProfilePage)) return;
     menus->EnterShownPage();
     menus->ActivateGizmoByName("ADD PROFILE TEXT BOX");
@@ -101,8 +103,8 @@ void RunFrame(int pass, MenuDrawing drawing) {
         hwInput->mouse.ForgetClicks();
         menus->MarkChanged();
     }
-    // With a session on the command line, the name for a first profile is asked for after that session.
     const bool idle = menuResult == MenuResult::stay && !game->IsRunning();
+    // A session that the command line asks for comes first.
     if (idle && std::exchange(playerFile->firstProfile, false)) AskForFirstProfile();
     menus->ProcessInput();
     if (menuResult == MenuResult::stay && !game->IsRunning()) FollowJoin();
@@ -138,7 +140,7 @@ void LeaveOptionsScreens() {
     menus->ReleaseSceneDisplays();
     menus->ReleaseKeyFocus();
     HideMouseCursor();
-    if (game->IsRunning()) return;  // what is loaded stays
+    if (game->IsRunning()) return;  // the session keeps its vehicles and its track
     ReleaseUnlistedVehicleSlots();
     SelectListedTrack();
 }

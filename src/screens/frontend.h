@@ -6,22 +6,22 @@
 
 enum class MenuDrawing { here, byCaller };
 
-// One frame; the first builds them. `pass` counts the frames since they were last entered.
+// Runs one frame of the menus; the first one builds them. `pass` counts the frames since they were last
+// entered.
 MenuResult RunOptionsScreens(int pass, bool quit, MenuDrawing drawing = MenuDrawing::here);
-void LeaveOptionsScreens();  // a session is about to be loaded
-void CloseOptionsScreens();  // and saves the profile; nothing when there are none
+void LeaveOptionsScreens();  // called before a session is loaded
+void CloseOptionsScreens();  // saves the profile, too; does nothing when there are no menus
 
-// What the profile and the slots name gives way to something that the catalogues have.
-void ReleaseUnlistedVehicleSlots();
-void SelectListedTrack();
+void ReleaseUnlistedVehicleSlots();  // replaces vehicles of slots that the catalogue does not have any more
+void SelectListedTrack();  // replaces the profile's track if the catalogue does not have it any more
 
 // --- widgets by their type: none without such a widget, or without menus ---
 template <class Widget = Options_BaseGizmo>
 Widget* GetUniqueWidget(WidgetType type) {
     return optionsScreens ? dynamic_cast<Widget*>(optionsScreens->GetRegisteredGizmo(type)) : nullptr;
 }
-Options_BaseGizmo* FindOnShownPage(WidgetType type);  // or on its layer
+Options_BaseGizmo* FindOnShownPage(WidgetType type);  // widgets of the page's layer count, too
 void RefreshCareerStatistics();
-// Shows a page that asks about a name that was typed. Lists hand on the name that is selected in them when
-// their page is left, which is not meant here.
+// Shows a page that asks about a name that was typed, and keeps that name: the lists of the page that is left
+// would replace it by the name that is selected in them.
 void AskAbout(std::string& typedName, std::string_view questionPage);

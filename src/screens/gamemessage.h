@@ -3,7 +3,8 @@
 
 #include <string_view>
 
-// Main thread. An immediate one is there at once, for those who will not let the menus run for a while.
+// Main thread. An immediate message is drawn at once, for callers that keep the menus from running for a
+// while.
 void ShowGameMessage(std::string_view text, bool immediate);
-void PostGameNoticeEvent(std::string_view text, bool immediate);  // the same from any thread
-[[nodiscard]] std::string_view GetGameMessage();                  // "" once it has gone
+void PostGameNoticeEvent(std::string_view text, bool immediate);  // may be called by any thread
+[[nodiscard]] std::string_view GetGameMessage();                  // "" once the message has gone

@@ -1,4 +1,5 @@
-// What the profile and the slots name, and is not installed any more, gives way to something that is.
+// Replaces the vehicles and the track that the slots and the profile name, but that are not installed any
+// more.
 #include "content/catalogue/trackcatalogue.h"
 #include "content/catalogue/vehiclecatalogue.h"
 #include "game/dynman.h"

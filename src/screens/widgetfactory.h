@@ -11,7 +11,7 @@ using NewWidget = std::unique_ptr<Options_BaseGizmo>;
 
 NewWidget CreateWidget(WidgetType type);
 
-// Each gives null for a type of another topic.
+// The functions of the topics. Each gives null for a type of another topic.
 NewWidget CreateGeneralWidget(WidgetType type);
 NewWidget CreateListWidget(WidgetType type);
 NewWidget CreateProfileWidget(WidgetType type);
@@ -31,10 +31,10 @@ NewWidget CreateGarageWidget(WidgetType type);
 NewWidget CreateControlsWidget(WidgetType type);
 NewWidget CreateMultiplayerWidget(WidgetType type);
 
-// What a topic's table holds.
+// A row of a topic's table.
 struct WidgetMaker {
     WidgetType type;
     NewWidget (*make)();
 };
-// Null without a row.
+// Null when the table has no row for the type.
 [[nodiscard]] NewWidget MakeFromTable(std::span<const WidgetMaker> table, WidgetType type);

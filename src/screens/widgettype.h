@@ -25,7 +25,7 @@ constexpr bool IsBetween(WidgetType type, WidgetType first, WidgetType last) {
     return type >= first && type <= last;
 }
 
-// The menus hold at most one widget of such a type, which others find by it.
+// The menus hold at most one widget of a unique type, and other widgets find it by its type.
 constexpr bool IsUniqueWidgetType(WidgetType type) {
     return IsBetween(type, APP_Unique_Button_AddProfile, APP_Unique_Text_Config_DirectX_Desc) ||
            type == TextInput_Garage_SaveFile;

@@ -29,7 +29,7 @@ int FindLastItem(const Options_MouselessScrollBox& box, int otherwise, Test test
     return otherwise;
 }
 
-// What the page before has handed over, else the profile's.
+// The value that the last page has handed over, which counts only once; else the profile's.
 std::string TakeOr(std::string& handedOver, const std::string& otherwise) {
     return handedOver.empty() ? otherwise : std::exchange(handedOver, {});
 }
@@ -62,12 +62,13 @@ bool Options_VEHScrollBox::SelectCurrentVehicle() {
     const auto found =
         std::ranges::find_if(files, [&](const std::string& file) { return TextEqualNoCase(file, wanted); });
     CentreOn(found == files.end() ? GetUnmovedCentre() : int(found - files.begin()));
-    // Somebody else may drive the player's own, and then he takes the one that is shown.
+    // While somebody else drives the player's own vehicle, that is not among the items. Then leaving the page
+    // gives the player the vehicle that is shown.
     unchosenIndex = found != files.end() && wanted == shownVehicle ? currentIndex : -1;
     return found != files.end();
 }
 
-// The player moves the carousel, or clicks what stands in its middle: then he means that one.
+// A player who moves the carousel, or clicks the vehicle in its middle, has chosen that vehicle.
 void Options_VEHScrollBox::SetCurrentItem(int index) {
     Options_MouselessScrollBox::SetCurrentItem(index);
     unchosenIndex = -1;
@@ -78,14 +79,14 @@ int Options_VEHScrollBox::OnMouseRelease() {
     return Options_MouselessScrollBox::OnMouseRelease();
 }
 
-// Another one may be chosen beside it.
+// Follows the profile's vehicle when another widget of the page has chosen one.
 void Options_VEHScrollBox::Update() {
     Options_MouselessScrollBox::Update();
-    // Those who join together choose at the same time.
+    // Lists the vehicles anew when somebody who joins at the same time has taken this one.
     if (GetCurrentItem() && IsTakenByAnother(files[size_t(currentIndex)])) Rebuild();
     if (shownVehicle == playerFile->vehicleFile.current) return;
     SelectCurrentVehicle();
-    unchosenIndex = currentIndex;  // also when the other one is not among the items
+    unchosenIndex = currentIndex;  // the vehicle was chosen elsewhere, even if it is not among the items
     PositionItems();
 }
 

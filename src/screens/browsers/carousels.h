@@ -1,5 +1,4 @@
-// The carousels of vehicles, venues, mods and showrooms. What stands in the middle is taken when the page is
-// left.
+// The carousels of vehicles, venues, mods and showrooms. Leaving the page chooses the item in the middle.
 #pragma once
 
 #include "screens/lists/carousel.h"
@@ -12,15 +11,16 @@ class Options_VEHScrollBox : public Options_MouselessScrollBox {
     void SetCurrentItem(int index) override;
     int OnMouseRelease() override;
 
-    bool SelectCurrentVehicle();  // false when it is not among the items
+    bool SelectCurrentVehicle();  // false when the player's vehicle is not among the items
 
   private:
-    std::vector<std::string> files;  // of the items
+    std::vector<std::string> files;  // one for each item
     std::string shownVehicle;
-    int unchosenIndex = -1;  // that stands in the middle by itself
+    int unchosenIndex = -1;  // the item that stands in the middle though the player has not chosen it
 };
 
-// It only names the venue, in `SelectedVenueName`: a list of that venue's layouts chooses the track.
+// The venues. This carousel only names the one in its middle, in `SelectedVenueName`: a list of that venue's
+// layouts chooses the track.
 class Options_TrackScrollBox : public Options_MouselessScrollBox {
   public:
     void SetCurrentItem(int index) override;
@@ -41,8 +41,8 @@ class Options_KVNScrollBox : public Options_MouselessScrollBox {
     void PublishHighlight();
 
     int highlightedIndex = -1;
-    int ownIndex = -1;       // the player's: leaving the page does not load it anew
-    int fallbackIndex = -1;  // is loaded when the chosen one cannot be
+    int ownIndex = -1;       // the loaded mod: leaving the page does not load it anew
+    int fallbackIndex = -1;  // the mod that is loaded when the chosen one cannot be
 };
 
 class Options_ShowroomScrollBox : public Options_MouselessScrollBox {

@@ -56,7 +56,7 @@ void Options_AttributeList::ApplyChoice(int index) {
     }
 }
 
-// By the profile, which other widgets change as well. -1 when it names nothing that is listed.
+// The row of the profile's choice, which other widgets change as well; -1 when it is not in the list.
 int Options_AttributeList::FindChoice() const {
     if (kind == series) return modManager.current;
     const auto isChosen = [&](int i) {
@@ -82,7 +82,8 @@ void Options_AttributeList::Refill() {
     ClearItems();
     for (int i = 0; i < Count(); ++i) AddItem(ItemText(i));
     Layout();
-    if (GetItemText(selectedIndex) == selected && SelectIndex(selectedIndex)) return;  // names may repeat
+    // Tries the old row first, since names may repeat.
+    if (GetItemText(selectedIndex) == selected && SelectIndex(selectedIndex)) return;
     if (!SelectByText(selected)) SelectIndex(0);
 }
 
@@ -94,7 +95,8 @@ void Options_AttributeList::OnPageEnter() {
 
 int Options_AttributeList::OnMousePress() {
     const int answer = Options_ScrollingSelect::OnMousePress();
-    if (selectedRow != FindChoice()) ApplyChoice(shownChoice = selectedRow);  // it may be refused
+    // When the choice is refused, the next update selects the old one again.
+    if (selectedRow != FindChoice()) ApplyChoice(shownChoice = selectedRow);
     return answer;
 }
 

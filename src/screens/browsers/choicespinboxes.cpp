@@ -73,7 +73,8 @@ void Options_TeamSB::TakeProfileValue() {
     ListVehiclesOfTeam();
 }
 
-// The manager's own position is lost whenever another widget lists the teams.
+// Finds the team by its name, because the manager's own position is lost whenever another widget lists the
+// teams.
 int Options_TeamSB::GetIndex() const {
     for (int i = 0; i < GetCount(); ++i)
         if (TextEqualNoCase(GetEntryName(i), playerFile->team.current)) return i;
@@ -106,7 +107,7 @@ void Options_VehicleSB::Choose(int index) {
     shownVehicle = playerFile->vehicleFile;
 }
 
-// Another vehicle, of this team or another one, may have been chosen beside it.
+// Follows the profile's vehicle when another widget has chosen one, of this team or another.
 void Options_VehicleSB::Refresh() {
     if (shownVehicle != playerFile->vehicleFile.current) TakeProfileValue();
     Options_PickerSB::Refresh();
@@ -123,7 +124,7 @@ void Options_NamePickerSB::TakeProfileValue() {
 
 void Options_NamePickerSB::Choose(int index) { manager.Select(index); }
 
-// Another profile may have been loaded beside it.
+// Shows the new profile's choice when another widget has loaded a profile.
 void Options_NamePickerSB::Refresh() {
     if (!TextEqualNoCase(manager.GetName(manager.current), setting.current)) TakeProfileValue();
     Options_PickerSB::Refresh();

@@ -10,7 +10,7 @@
 class GenericManager;
 class PFString;
 
-// Its up arrow goes back in the list, and both arrows wrap around.
+// The base of the spin boxes whose up arrow goes back in the list. Both arrows wrap around.
 class Options_PickerSB : public Options_SpinBox {
   public:
     Options_PickerSB() : Options_SpinBox(rightPlace) {}
@@ -28,7 +28,7 @@ class Options_PickerSB : public Options_SpinBox {
     virtual void Choose(int index) = 0;
 };
 
-// Through the list of a manager.
+// Steps through the list of a manager.
 class Options_ListPickerSB : public Options_PickerSB {
   protected:
     explicit Options_ListPickerSB(GenericManager& list) : manager(list) {}
@@ -61,7 +61,7 @@ class Options_TeamSB : public Options_ListPickerSB {
     void Choose(int index) override;
 };
 
-// Through the vehicles of the profile's team. What it shows is the player's vehicle.
+// Steps through the vehicles of the profile's team, and shows the player's vehicle.
 class Options_VehicleSB : public Options_PickerSB {
   public:
     void Refresh() override;
@@ -73,11 +73,11 @@ class Options_VehicleSB : public Options_PickerSB {
     std::string GetEntryName(int index) const override;
     void Choose(int index) override;
 
-    FilteredVehicleList vehicles;  // its own: other widgets fill the shared list with others
+    FilteredVehicleList vehicles;  // a list of its own: other widgets fill the shared one with other vehicles
     std::string shownVehicle;
 };
 
-// Its manager writes the name of the choice into that setting.
+// Steps through names. The manager writes the chosen name into the setting.
 class Options_NamePickerSB : public Options_ListPickerSB {
   public:
     Options_NamePickerSB(GenericManager& names, const PFString& chosen)
@@ -92,7 +92,7 @@ class Options_NamePickerSB : public Options_ListPickerSB {
     const PFString& setting;
 };
 
-// Through the skins of the player's vehicle; its up arrow goes forward.
+// Steps through the skins of the player's vehicle. The up arrow goes forward.
 class Options_SkinSelect : public Options_SpinBox {
   public:
     Options_SkinSelect() : Options_SpinBox(rightPlace) {}

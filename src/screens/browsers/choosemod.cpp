@@ -10,13 +10,13 @@
 #include "screens/browsers/modcontent.h"
 #include "screens/gamemessage.h"
 
-// While a session is loaded, its vehicles use the data of the mod.
+// While a session is loaded, its vehicles use the data of the mod, so that must stay.
 bool MayChangeMod() { return game->GetState() <= GameState::Setup; }
 
 bool ChooseMod(int index) {
     const int before = modManager.current;
     if (!MayChangeMod() || !modManager.GetModFile(index)) return false;
-    // Loading another mod drops what the player has earned since the career was last saved.
+    // Saves the career first, since loading another mod drops what was earned since it was last saved.
     if (!playerFile->GetProfileName().empty() && !playerFile->SaveCareerStatus()) {
         ShowGameMessage(TranslateText("The profile cannot be saved"), false);
         return false;

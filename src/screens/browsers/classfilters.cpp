@@ -14,7 +14,8 @@ namespace {
 using List = FilteredVehicleList;
 using Row = Options_FilterScrollBox::Row;
 
-// In the states that the filter of the shared list gives them. The safety car's is never among them.
+// Fills the box with the vehicle classes, in the states that the filter of the shared list gives them. The
+// words that only concern the AI and the safety car are left out.
 void ListClasses(Options_FilterScrollBox& box, std::optional<int> textOffset = {}) {
     RefreshVehicleFilter();
     box.ClearItems();
@@ -79,7 +80,7 @@ int Options_OpponentsFilterSB::OnMousePress() {
     return answer;
 }
 
-// Another vehicle or series may bring others.
+// Shows the classes anew when the choice of another vehicle or series has changed the filter.
 void Options_OpponentsFilterSB::AfterUpdate() {
     if (playerFile->mode[shownMode].allowedVehicles.current != shownFilter) OnPageEnter();
     Options_FilterScrollBox::AfterUpdate();

@@ -31,7 +31,7 @@ class Options_ToggleShowOnlyOwned : public Options_ToggleButton {
     int32_t* GetValuePointer() override;
 };
 
-// Down while the server list is not limited to servers with a password.
+// Is down while the server list is not limited to servers with a password.
 class Options_ToggleFiltersRelevent : public Options_ToggleButton {
   public:
     void SyncState() override;

@@ -19,7 +19,7 @@ void Options_HUDScrollBox::Rebuild() {
     BeginRebuild();
     const std::string folder = MakePath(Folder::hud);
     MasAddSearchPath(folder);
-    const FolderArchives archives(folder);  // layouts may lie in them
+    const FolderArchives archives(folder);  // layouts may lie in the folder's archives
     DirectoryScan layouts;
     ScanWithCoreFolder(folder, "*.ini", layouts);
     for (const std::string& path : layouts) {
@@ -51,7 +51,7 @@ void Options_OptionsScrollBox::Rebuild() {
         if (ContainsNoCase(script, "core")) continue;
         std::string_view package = StripToFolder(script);
         if (!package.empty()) package.remove_suffix(1);
-        // Packages may name their pictures alike.
+        // Packages may use the same file names, so each picture gets a surface name of its own.
         AddPicture(script, folder + std::string(StripExtension(script)) + ".tga", GetPathFileName(package),
                    installedOverlay, FormatText("Options_SB%d", GetItemCount()));
     }
@@ -82,7 +82,7 @@ std::string FindPreviewIcon() {
 
 }  // namespace
 
-// Three samples, of which the second stands for an installed one.
+// Shows three sample components, the second of them as an installed one.
 void Options_ComponentScrollBox::Rebuild() {
     constexpr int sampleCount = int(std::size(sampleCategories)), installedSample = 1;
     constexpr float nameScale = 0.75f, categoryScale = 0.4f, margin = 0.02f, installedCategoryX = 0.8f;

@@ -1,4 +1,4 @@
-// The carousels that choose the HUD's layout file and the menus' script, and a first try at one of a mod's
+// The carousels that choose the HUD's layout file and the menus' script, and an unfinished one for a mod's
 // components.
 #pragma once
 

@@ -16,7 +16,7 @@ const std::string& GetFilter() {
 void Options_OpponentsList::Initialize() {
     const bool online = playerFile->GetGameMode() == multiplayerMode;
     shownFilter = GetFilter();
-    List opponents = filteredVehicles;  // a copy: other widgets go on with the shared one
+    List opponents = filteredVehicles;  // a copy, since other widgets use the shared list
     opponents.Build(*shownFilter, List::excludePaceCar | (online ? List::skipUnlockTest : List::excludeNoAI));
     ClearItems();
     for (int i = 0; const VehicleEntry* vehicle = opponents.GetEntry(i); ++i) AddItem(vehicle->description);

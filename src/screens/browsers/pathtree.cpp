@@ -42,7 +42,7 @@ void Options_PathTreeScrollBox::Reveal(int index) {
     if (Row* row = GetItem<Row>(index); row && row->IsLeaf()) {
         SetItemFrame(*row, selectedLeafFrame);
         for (int depth = row->GetDepth(); (row = GetItem<Row>(--index));) {
-            if (row->GetDepth() > depth) continue;  // under a header that stays closed
+            if (row->GetDepth() > depth) continue;  // the row is under a header that stays closed
             ++linesAbove;
             if (row->GetDepth() == depth) continue;
             depth = row->GetDepth();

@@ -7,7 +7,7 @@
 
 #include "screens/lists/foldingtree.h"
 
-// Is filled leaf by leaf, each with the path of its headers: "Cars, Open".
+// A tree that is filled leaf by leaf, each with the path of its headers: "Cars, Open".
 class Options_PathTreeScrollBox : public Options_TreeScrollBox {
   public:
     int OnMousePress() override;
@@ -16,11 +16,12 @@ class Options_PathTreeScrollBox : public Options_TreeScrollBox {
     const Row* GetSelectedLeaf() const;
 
   protected:
-    virtual void OnLeafSelected(const Row& leaf) = 0;  // by a click
-    virtual void OnHeaderPressed(int) {}               // it has just opened or closed
+    virtual void OnLeafSelected(const Row& leaf) = 0;  // called when a leaf was clicked
+    virtual void OnHeaderPressed(int) {}               // called when a header was opened or closed
 
-    int AddHeaders(std::string_view path);  // those that the last path lacked; gives the depth below them
-    int FindLeaf(bool (*equal)(std::string_view, std::string_view), std::string_view data) const;  // or -1
+    int AddHeaders(std::string_view path);  // adds the missing ones; returns the depth below them
+    // -1 when there is no such leaf.
+    int FindLeaf(bool (*equal)(std::string_view, std::string_view), std::string_view data) const;
     void Reveal(int index);  // selects the row, opens the headers above it and scrolls to it
 
   private:

@@ -79,7 +79,7 @@ Options_TrackPictureList::Options_TrackPictureList(Kind listKind) : kind(listKin
     vertical = kind == venues;
 }
 
-// That which another browser names, else that of the player's track.
+// The venue that another browser names, else that of the player's track.
 std::string Options_TrackPictureList::GetWantedVenue() const {
     const TrackEntry* track = FindTrackEntryByFile(playerFile->sceneFile.current);
     return menuState.SelectedVenueName.GetOr(track ? track->venue : "", playerFile->sceneFile.current);
@@ -154,9 +154,9 @@ void Options_TrackPictureList::Update() {
 }
 
 void Options_TrackPictureList::Apply() {
-    // The carousel of venues may still glide.
+    // The list may still show the last venue: `Update` waits until the carousel of venues stands still.
     if (kind == layouts && !TextEqualNoCase(shownVenue, GetWantedVenue())) Initialize();
-    // A venue stands for its first layout only until a list of them has chosen one.
+    // A venue stands for its first layout only until a list of layouts has chosen a track.
     if (!GetCurrentItem() || (kind == venues && shownTrack != playerFile->sceneFile.current)) return;
     const std::string& track = trackNames[size_t(currentIndex)];
     if (menuState.PageOutAction == PageAction::alternative) {

@@ -23,13 +23,14 @@ class Options_VEHPictureList : public Options_DynamicPictureList {
     void OnSelectionChanged(int index) override;
 
   private:
-    std::vector<int> vehicles;  // of the items, by the catalogue's order
+    std::vector<int> vehicles;  // indices in the catalogue, one for each item
 };
 
-// All but the selected picture are grey. Its track is the player's when the page is left, if one was chosen.
+// Pictures of tracks, grey except for the selected one. Leaving the page gives the player the selected track,
+// if he has chosen it here.
 class Options_TrackPictureList : public Options_DynamicPictureList {
   public:
-    enum Kind { layouts, venues };  // those of `SelectedVenueName`; the first track of each
+    enum Kind { layouts, venues };  // the layouts of `SelectedVenueName`; each venue's first track
     explicit Options_TrackPictureList(Kind listKind);
 
     void Initialize() override;
@@ -45,7 +46,7 @@ class Options_TrackPictureList : public Options_DynamicPictureList {
     void ListLayouts(MenuSize size);
 
     Kind kind;
-    bool chosen = false;  // a picture by a click, or the venue
+    bool chosen = false;  // the player has clicked a picture, or chosen another venue
     std::string shownVenue, shownTrack;
-    std::vector<std::string> trackNames;  // of the items
+    std::vector<std::string> trackNames;  // one for each item
 };

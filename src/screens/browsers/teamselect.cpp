@@ -6,7 +6,7 @@
 #include "game/settings/plrfile.h"
 #include "ui/optionsscreens.h"
 
-// It leaves the current vehicle alone: backgrounds on other pages fill it too.
+// Leaves the current vehicle as it is, because the background pictures of other pages fill this box as well.
 void Options_TeamSelectScrollBox::Initialize() {
     Options_ScrollBox::Initialize();
     filteredVehicles.Build(playerFile->mode[grandPrixMode].allowedVehicles.current, 0);
@@ -19,7 +19,7 @@ void Options_TeamSelectScrollBox::Initialize() {
     LayoutItems();
 }
 
-// The player's team, else the first that has the same make.
+// Selects the player's team, else the first one of the same make.
 void Options_TeamSelectScrollBox::OnPageEnter() {
     Initialize();
     const VehicleEntry* vehicle = FindVehicleEntry(playerFile->vehicleFile.current);

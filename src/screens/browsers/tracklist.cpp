@@ -28,7 +28,7 @@ void Options_TrackList::SelectProfileTrack() {
     SelectIndex(row, true);
 }
 
-// Something else has moved the current track: it goes back to the profile's.
+// When another widget has changed the current track, the profile's becomes the current one again.
 void Options_TrackList::SyncSelection() {
     if (!GetSelectedItem() || IsCurrentTrack(GetSelectedItem())) return;
     const int row = selectedRow;

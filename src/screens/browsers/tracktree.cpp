@@ -22,7 +22,7 @@ void Options_TrackListTreeScrollBox::OnPageEnter() {
     FillTree();
 }
 
-// Another one may be chosen beside it.
+// Follows the profile's track when another widget of the page has chosen one.
 void Options_TrackListTreeScrollBox::Update() {
     Options_PathTreeScrollBox::Update();
     if (shownTrack != playerFile->sceneFile.current) OnPageEnter();
@@ -33,7 +33,7 @@ void Options_TrackListTreeScrollBox::OnLeafSelected(const Row& leaf) {
     chosen = true;
 }
 
-// Opening a venue selects an event of it: the one that is selected elsewhere is not meant any more.
+// Opening a venue selects its first event, unless one of its events is selected already.
 void Options_TrackListTreeScrollBox::OnHeaderPressed(int index) {
     const Row &header = *GetItem<Row>(index), *selected = GetSelectedLeaf();
     Row* const first = GetItem<Row>(index + 1);

@@ -16,6 +16,6 @@ class Options_TrackListTreeScrollBox : public Options_PathTreeScrollBox {
     void OnLeafSelected(const Row& leaf) override;
     void OnHeaderPressed(int index) override;
 
-    bool chosen = false;  // by a click, or handed over by the page before
+    bool chosen = false;  // the track was clicked here, or handed over by the last page
     std::string shownTrack;
 };

@@ -47,15 +47,16 @@ void Options_VehicleList::FillList() {
         if (vehicle == wanted) wantedRow = i;
         if (TextEqualNoCase(vehicle->file, shownVehicle)) ownRow = i;
     }
-    // Another team's, or one whose own car somebody else drives: he takes what is shown.
+    // The player's vehicle is missing when the list shows another team, or when somebody else drives that
+    // vehicle. Then leaving the page gives the player the vehicle that is selected here.
     chosen |= !picked.empty() || ownRow < 0;
     menuState.PreviewVehicleFile.clear();
-    // Who has looked at another team's comes back to his own.
+    // A player who has looked at another team's vehicles finds his own selected again.
     SelectIndex(wantedRow >= 0 ? wantedRow : std::max(ownRow, 0));
     MakeSelectionCurrent();
 }
 
-// False when no row is selected, or its vehicle is no longer to be had.
+// False when no row is selected, or when its vehicle is not available any more.
 bool Options_VehicleList::MakeSelectionCurrent() {
     if (!GetSelectedItem()) return false;
     ListTeam();
@@ -76,11 +77,12 @@ int Options_VehicleList::OnMousePress() {
 
 void Options_VehicleList::Update() {
     Options_ScrollingSelect::Update();
-    const bool followsAnother = shownVehicle != playerFile->vehicleFile.current;  // that was chosen beside it
-    // Those who join together choose at the same time.
+    // The player's vehicle changes when another widget of the page chooses one.
+    const bool followsAnother = shownVehicle != playerFile->vehicleFile.current;
+    // Somebody who joins at the same time may have taken the selected vehicle.
     const bool lost = GetSelectedItem() && IsTakenByAnother(files[size_t(selectedRow)]);
     if (followsAnother || lost || shownTeam != GetWantedTeam()) FillList();
-    if (followsAnother) chosen = false;  // also when the list does not offer it
+    if (followsAnother) chosen = false;  // the vehicle was chosen elsewhere, even if it is not in the list
 }
 
 void Options_VehicleList::Apply() {

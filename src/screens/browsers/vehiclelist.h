@@ -20,7 +20,7 @@ class Options_VehicleList : public Options_ScrollingSelect {
 
     void FillList();
 
-    std::optional<std::string> classFilter;  // in place of all classes, until its page is next entered
+    std::optional<std::string> classFilter;  // used instead of all classes until the page is next entered
 
   private:
     const std::string& GetWantedTeam() const;
@@ -28,9 +28,9 @@ class Options_VehicleList : public Options_ScrollingSelect {
     bool MakeSelectionCurrent();
 
     bool multiplayer;
-    bool chosen = false;  // what is selected: by a click, or by a browser that named its team or vehicle
+    bool chosen = false;  // the selection was clicked, or another browser named its team or vehicle
     std::string shownTeam, shownVehicle;
-    std::vector<std::string> files;  // of the rows: others build the shared list anew as they please
+    std::vector<std::string> files;  // one for each row, since other widgets fill the shared list anew
 };
 
 // The vehicles of the shared list that a person may drive.

@@ -18,7 +18,7 @@ void Options_VehicleListTreeScrollBox::Clear() {
 
 void Options_VehicleListTreeScrollBox::AddVehicle(const VehicleEntry& vehicle) {
     const int depth = AddHeaders(GetCategoryPath(vehicle));
-    if (std::exchange(lastCategory, vehicle.category) == vehicle.category) return;  // it names the team
+    if (std::exchange(lastCategory, vehicle.category) == vehicle.category) return;  // one row a category
     AddRow(Row::leafLevel + depth,
            !vehicle.fullTeamName.empty() ? vehicle.fullTeamName
            : !vehicle.team.empty()       ? vehicle.team
@@ -64,7 +64,8 @@ void Options_VehicleListTreeScrollBox::Update() {
     if (multiplayer && mpFile->received.fixedUpgrades) ShowFixedUpgrades();
 }
 
-// The player's vehicle races with the package of its class, and is shown with it.
+// Where the host fixes the upgrades, the player's vehicle races with the package of its class, so the
+// showroom shows it with that.
 void Options_VehicleListTreeScrollBox::ShowFixedUpgrades() {
     const CareerVehicle* owned = career.FindVehicle(playerFile->vehicleFile.current);
     const VehicleEntry* vehicle = owned ? owned->GetEntry() : nullptr;

@@ -20,8 +20,8 @@ const UpgradeClass* FindSelectedPackage(const CareerVehicle& vehicle) {
     return index < entry->upgrades->classes.size() ? &entry->upgrades->classes[index] : nullptr;
 }
 
-// A season may name the vehicle by its path on another machine, so names of files are compared. Of a vehicle
-// that is not installed only the path is known.
+// A season may name its vehicle by a path of another machine. So vehicles are looked up in the catalogue,
+// which also finds them by the file's name. One that is not installed can only be compared by its path.
 const CareerSeason* FindUnfinishedSeasonWith(const CareerVehicle& vehicle) {
     const int index = FindVehicleIndex(vehicle.File);
     for (const auto& season : career.seasons) {

@@ -53,7 +53,7 @@ void Options_SelBoxChampStandings::OnPageEnter() {
     }
 }
 
-// With the season's next track, for the widgets that name and show it.
+// Loads the season and makes its next track the current one, for the widgets that name and show it.
 void Options_TextValueSeason::OnPageEnter() {
     Options_Text::OnPageEnter();
     const CareerSeason* season = career.GetCurrentSeason();
@@ -78,7 +78,8 @@ void Options_TextValueSeason::Update() {
 
 // --- money ----------------------------------------------------------------------------------------
 
-// A count that ended with the last page was announced there, and is not told again.
+// When the last page was left in the middle of a count, that page has already announced the new amount. So
+// this page begins with that amount.
 void Options_TextValueCareer::OnPageEnter() {
     Options_Text::OnPageEnter();
     if (countStart) shown = AddSaturating(*countStart, announced);

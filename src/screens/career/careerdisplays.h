@@ -18,7 +18,7 @@ class Options_SelboxCareerStats : public Options_ScrollingSelect {
     std::string driverName;
 };
 
-// Driver, vehicle, points.
+// The season's table: driver, vehicle, points.
 class Options_SelBoxChampStandings : public Options_ScrollingSelect {
   public:
     void Initialize() override;
@@ -31,7 +31,7 @@ class Options_TextValueSeason : public Options_Text {
     void Update() override;
 };
 
-// Counts from the old amount to the new one.
+// The career's money. A change is counted from the old amount to the new one.
 class Options_TextValueCareer : public Options_Text {
   public:
     void OnPageEnter() override;
@@ -40,15 +40,16 @@ class Options_TextValueCareer : public Options_Text {
   private:
     void Count();
 
-    // Of all pages together: each goes on from what the player has seen last.
-    static inline std::string owner;  // profile and mod
+    // The widgets of all pages share how far the shown money has run towards its new amount, so that each
+    // goes on from the amount that the player has seen last.
+    static inline std::string owner;  // the profile and mod whose money is shown
     static inline int32_t shown = 0;
     static inline std::optional<int32_t> countStart;
     static inline int64_t announced = 0;
     static inline float untilTick = 0;  // s
 };
 
-// Shown while the career's experience is too little for the current vehicle.
+// Is shown while the career's experience is too little for the current vehicle.
 class Options_LockedPicture : public Options_Picture {
   public:
     void Initialize() override { UpdatePicture(); }

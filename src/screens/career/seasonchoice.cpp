@@ -53,7 +53,8 @@ Availability DescribeAvailability(const SeasonOffer& offer) {
     return {TranslateText("Available") + (offer.entryFee > 0 ? fee : ""), true};
 }
 
-// The list offers a season in progress whatever is left in the purse.
+// Whether the career has enough money for the entry fee. The list of seasons does not tell, since it offers a
+// season in progress whatever money is left.
 bool CanPayEntryFee(std::string_view season) {
     return std::ranges::none_of(ListSeasonOffers(), [season](const SeasonOffer& offer) {
         return TextEqualNoCase(offer.name, season) && career.Money < offer.entryFee;
@@ -67,10 +68,10 @@ void ReportUnloadableSeason() {
 }  // namespace
 
 void LoadSeason(const std::string& name) {
-    // While a session is loaded, its vehicles use the data of the mod.
+    // While a session is loaded, its vehicles use the data of the mod, so that must stay.
     if (name == currentSeason || game->GetState() > GameState::Setup) return;
     const std::string mod = playerFile->gameDescription;
-    // Whatever its version: it may have been updated since it was loaded.
+    // Any version of the mod will do: it may have been updated since it was loaded.
     if (!game->LoadMod(mod, {}, name)) ReportUnloadableSeason();
 }
 
@@ -159,7 +160,8 @@ int Options_CH_NewSeason::OnClick() {
     return !name.empty() && career.EnterSeason(name, menuState.SelectedSeasonVehicle) ? handled : refused;
 }
 
-// Its rules are those of the season that runs again, unless this one has been entered.
+// Puts the settings of the current season back into the game mode, in place of those of the season that was
+// looked at. If the player has entered that season, it is the current one.
 void Options_CH_NewSeason::Apply() { career.GiveSeasonSettings(playerFile->mode[championshipMode]); }
 
 int Options_CH_ResumeSeason::OnClick() {

@@ -8,7 +8,7 @@
 #include "ui/widgets/scrollingselect.h"
 #include "ui/widgets/spinbox.h"
 
-// Name, whether it can be entered, entry fee. A press loads the mod with the row's season.
+// The seasons: name, whether it can be entered, entry fee. A click loads the mod with the season of the row.
 class Options_SeasonList : public Options_ScrollingSelect {
   public:
     void OnPageEnter() override;
@@ -62,10 +62,10 @@ class Options_Spinbox_CH_NumOpponents : public Options_SpinBox {
   public:
     void Step(bool up) override;
     void OnPageEnter() override;
-    void UpdateInput() override { RefreshValueText(); }  // another season may be chosen beside it
+    void UpdateInput() override { RefreshValueText(); }  // another widget may have chosen another season
 
   private:
     void RefreshValueText();
 };
 
-void LoadSeason(const std::string& name);  // the profile's mod with it; "" for none
+void LoadSeason(const std::string& name);  // loads the profile's mod with that season; "" for none

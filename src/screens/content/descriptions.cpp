@@ -15,7 +15,7 @@
 
 // --- the vehicle ----------------------------------------------------------------------------------
 
-// Upgrades, distance and units change on other pages.
+// The text is made anew, since upgrades, distance and units may have changed on other pages.
 void Options_VehicleDescription::OnPageEnter() { ForgetSource(); }
 
 std::string Options_VehicleDescription::GetSourceKey() {
@@ -33,7 +33,7 @@ std::string Options_VehicleDescription::ExpandTag(std::string_view tag) {
 
 // --- the track ------------------------------------------------------------------------------------
 
-// Not every track has a name for its race.
+// The key also has the track's own name, since not every track has a name for its race.
 std::string Options_TrackScrollDescription::GetSourceKey() {
     const TrackEntry* track = GetCurrentTrackEntry();
     return track ? ExpandTag("GrandPrixName") + track->name : "";
@@ -57,7 +57,7 @@ std::string Options_SkinDescription::FillText() {
     const std::string& livery = playerFile->playerLivery.current;
     const std::string_view usual = GetPathFileName(vehicle->defaultLivery);
     for (const VehicleSkin& skin : vehicle->skins) {
-        // Without a choice it is the default one, which may lie in a folder of skins.
+        // A player who has chosen no skin has the vehicle's default one, which may lie in a folder of skins.
         const bool worn = livery.empty() ? TextEqualNoCase(GetPathFileName(skin.texture), usual)
                                          : TextEqualNoCase(skin.texture, livery);
         if (!worn) continue;

@@ -3,14 +3,15 @@
 
 #include "screens/lists/descriptiontemplate.h"
 
-// Of the current vehicle. Tags are the keys of its file, and the figures of `DescribeVehicleFigure`.
+// Describes the current vehicle. Tags are the keys of its file, and the figures of `DescribeVehicleFigure`.
 struct Options_VehicleDescription : Options_GenericScrollableText {
     void OnPageEnter() override;
     std::string GetSourceKey() override;
     std::string ExpandTag(std::string_view tag) override;
 };
 
-// Of the current track. Tags are the keys of its database; one that it lacks takes its label with it.
+// Describes the current track. Tags are the keys of its database; when it lacks one, the text before that tag
+// is left out as well.
 struct Options_TrackScrollDescription : Options_GenericScrollableText {
     std::string GetSourceKey() override;
     std::string ExpandTag(std::string_view tag) override;
@@ -22,7 +23,7 @@ struct Options_SkinDescription : Options_GenericScrollableText {
     std::string GetSourceKey() override;
 };
 
-// The text file beside the helmet's picture.
+// Shows the text file beside the helmet's picture.
 struct Options_HelmetDescription : Options_GenericScrollableText {
     std::string FillText() override;
     std::string GetSourceKey() override;

@@ -89,7 +89,7 @@ void Options_SCN_SmallDisplay::OnPageEnter() {
     caption2 = track ? GetTrackLabel(*track) : "";
     ShowIcon(playerFile->sceneFile.current, "smallscnicon", track ? track->venue : "");
     if (!track) return;
-    // The player may keep nodes for the track, which the chosen weather then fills or replaces.
+    // The player may have saved weather nodes for the track, which the chosen weather then fills or replaces.
     (void)weatherSchedule.Read(playerFile->GetProfileFolder() + "Settings\\" + track->name + '\\' +
                                track->name + ".wet");
     LoadWeatherPlan();

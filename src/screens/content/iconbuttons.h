@@ -16,7 +16,8 @@ class Options_SmallDisplay : public Options_ClickButton {
     OptionsSurface* icon = nullptr;
 };
 
-// The sessions of the weekend: frames 5 to 12, with 4 for a race, 2 for qualifying and 1 for practice.
+// Shows which sessions the weekend has. The icon is the frame with the number 5, plus 4 with a race, plus 2
+// with qualifying, plus 1 with practice.
 class Options_Options_SmallDisplay : public Options_SmallDisplay {
   public:
     void OnPageEnter() override;
@@ -37,11 +38,13 @@ class Options_KVN_SmallDisplay : public Options_SmallDisplay {
     std::string label;  // empty on a real icon
 };
 
-// These two see to it that the profile names something that the mod offers.
+// On entering the page, makes sure that the profile names a vehicle that the mod offers.
 struct Options_VEH_SmallDisplay : Options_KVN_SmallDisplay {
     void OnPageEnter() override;
 };
 
+// On entering the page, makes sure that the profile names a track that the mod offers, and takes up the
+// track's weather.
 struct Options_SCN_SmallDisplay : Options_KVN_SmallDisplay {
-    void OnPageEnter() override;  // also takes up the track's weather
+    void OnPageEnter() override;
 };

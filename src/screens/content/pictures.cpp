@@ -22,7 +22,7 @@ std::string FindAnywhere(const std::string& fileName) {
     return scan.Count() > 0 ? scan.GetPath(0) : "";
 }
 
-// Without its back-slash.
+// The folder that holds the file or folder of the path, without a back-slash at its end.
 std::string_view GetParentFolder(std::string_view path) {
     const std::string_view folder = StripToFolder(path);
     return folder.substr(0, folder.size() - !folder.empty());
@@ -39,7 +39,7 @@ void Options_PictureRelativeImageFile::Draw() {
         const FolderArchives archives(StripToFolder(baseName));
         const std::string file = std::string(StripExtension(baseName)) + caption1;
         OptionsSurface* picture = baseName.empty() ? nullptr : screens->LoadSurface(file);
-        if (picture) picture->GetTexture();  // while its archive is open
+        if (picture) picture->GetTexture();  // loads it now, while its archive is open
         ownFrame.SetSurface(picture);
     }
     Options_Picture::Draw();
@@ -54,13 +54,14 @@ std::string Options_PictureTeamThemedDisplay::GetBaseName() const {
 
 std::string Options_PictureTeamParentDirectoryDependent::GetBaseName() const {
     const std::string folder(GetParentFolder(GetParentFolder(playerFile->vehicleFile.current)));
-    // A dot in its name is no extension.
+    // The base name's extension is cut off later, and a dot in the folder's name must not pass for one.
     return folder.empty() ? "" : folder + '\\' + std::string(GetPathFileName(folder)) + ".VEH";
 }
 
 std::string Options_PictureTrackDependent::GetBaseName() const {
     const TrackEntry* track = GetCurrentTrackEntry();
-    return track ? track->path + ".SCN" : "";  // likewise
+    // The base name's extension is cut off later, and a dot in the path must not pass for one.
+    return track ? track->path + ".SCN" : "";
 }
 
 // --- pictures of the profile's choices ------------------------------------------------------------
@@ -84,7 +85,7 @@ std::string Options_TeamThemeBGDisplay::GetProfileKey() const {
 const Options_TeamData* Options_TeamThemeBGDisplay::SelectPlayersTeam() {
     auto* teams = GetUniqueWidget<Options_TeamSelectScrollBox>(APP_Unique_ScrollBox_TeamSelect);
     if (!teams) return nullptr;
-    const FilteredVehicleList vehiclesOfPage = filteredVehicles;  // its pickers go on with them
+    const FilteredVehicleList vehiclesOfPage = filteredVehicles;  // put back below for the page's pickers
     teams->Initialize();
     filteredVehicles = vehiclesOfPage;
     return teams->GetCurrentItem<Options_TeamData>();

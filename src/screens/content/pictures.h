@@ -20,7 +20,7 @@ class Options_PictureRelativeImageFile : public Options_Picture {
     std::string baseName;
 };
 
-// Of the vehicle that a list highlights, or in a season of the one that races it.
+// The team's picture, of the vehicle that a list highlights; in a season, of the one that races it.
 struct Options_PictureTeamThemedDisplay : Options_PictureRelativeImageFile {
     std::string GetBaseName() const override;
 };
@@ -34,7 +34,7 @@ struct Options_PictureTrackDependent : Options_PictureRelativeImageFile {
     std::string GetBaseName() const override;
 };
 
-// Is initialised again whenever its key changes.
+// A picture that is initialised again whenever its key changes.
 class Options_ProfilePicture : public Options_Picture {
   public:
     void UpdatePicture() override;
@@ -42,12 +42,13 @@ class Options_ProfilePicture : public Options_Picture {
 
   protected:
     virtual std::string GetProfileKey() const = 0;
-    bool Show(std::string_view file, std::string_view fallback);  // without either, what it showed stays
+    bool Show(std::string_view file, std::string_view fallback);  // without either file the old picture stays
 
     std::string profileKey;
 };
 
-// In the folder of the physics of the player's team: the manufacturer's name, followed by CAPTION2.
+// Shows a picture from the folder of the physics of the player's team. Its name is that of the manufacturer,
+// followed by CAPTION2.
 class Options_TeamThemeBGDisplay : public Options_ProfilePicture {
   public:
     void Initialize() override;
@@ -74,7 +75,7 @@ class Options_GameIconDisplay : public Options_ProfilePicture {
     std::string_view ending;
 };
 
-// These two may lie anywhere below the data root.
+// Shows the team's icon, which may lie anywhere below the data root.
 class Options_TeamIconDisplay : public Options_ProfilePicture {
   public:
     void Initialize() override;
@@ -83,6 +84,7 @@ class Options_TeamIconDisplay : public Options_ProfilePicture {
     std::string GetProfileKey() const override;
 };
 
+// Shows the flag of the player's nationality, which may lie anywhere below the data root.
 class Options_FlagIconDisplay : public Options_ProfilePicture {
   public:
     void Initialize() override;

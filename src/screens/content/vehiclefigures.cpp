@@ -25,7 +25,7 @@ struct Units {
 constexpr Units massUnits{{1, "kg"}, {2.205375731937313, "lbs"}};
 constexpr Units torqueUnits{{1, "Nm"}, {0.737562149320459, "ft-lbs"}};
 constexpr Units powerUnits{{0.001, "kW"}, {0.001 * 1.3405, "hp"}};
-constexpr double rpmPerRadian = 30 / std::numbers::pi;  // per second
+constexpr double rpmPerRadian = 30 / std::numbers::pi;  // revolutions a minute at one radian a second
 
 int Round(double value) {
     constexpr double largest = 2e9;

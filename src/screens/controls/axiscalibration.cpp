@@ -6,7 +6,7 @@
 
 namespace {
 
-// The same zone for an axis that runs the other way.
+// The zone as it would be if the axis ran the other way.
 AxisZone Mirror(const AxisZone& zone) {
     return {1 - zone.high, 1 - zone.upperStart, 1 - zone.centre, 1 - zone.lowerStart, 1 - zone.low};
 }
@@ -38,7 +38,8 @@ void Options_SetControllerAxisZone::Calibrate(AxisZone& zone, Mark mark, bool up
     } else if (mark == Mark::centre) {
         lowerStart += position - centre, upperStart += position - centre;
         centre = position;
-    } else if (upperStart = position; position > nearEnd) {  // two pedals share the axis
+    } else if (upperStart = position; position > nearEnd) {
+        // A pedal that does not rest near an end of the axis shares it with another pedal.
         lowerStart = std::min(position, lowerStart < nearEnd ? middle : lowerStart);
         centre = (lowerStart + position) / 2;
     } else {

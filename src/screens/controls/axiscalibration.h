@@ -5,7 +5,7 @@
 #include "input/controls.h"
 #include "ui/widgets/clickbutton.h"
 
-// Takes the place at which an axis is held as one of its marks.
+// A click stores the axis's present position as one of its marks, such as that of the fully pressed pedal.
 class Options_SetControllerAxisZone : public Options_ClickButton {
   public:
     enum class Mark { full, oppositeFull, centre, released };

@@ -10,11 +10,11 @@
 
 namespace {
 
-// They only work the menus of plug-ins, so they may share an input with anything.
+// These two controls only work the menus of plug-ins, so they may share an input with any other.
 bool MayShare(int32_t control) { return control == CC_SharedMemSelect || control == CC_SharedMemCancel; }
 
-// A wheel that was still turned to one side when its other half was assigned looks like a pedal at rest
-// there.
+// Resets the zone of a steering axis that was taken for a pedal's, because the wheel was still turned to one
+// side when the other side was assigned.
 void KeepWheelCentred() {
     const std::optional<ControlAxis> left = ControlAxis::Of(CC_SteerLeft),
                                      right = ControlAxis::Of(CC_SteerRight);
@@ -25,7 +25,8 @@ void KeepWheelCentred() {
 
 }  // namespace
 
-// A key is assigned by its place, but the player looks for what it bears: Y, where an American one has Z.
+// A key is assigned by its place on the keyboard, but it is shown with the letter that is printed on it: Y,
+// where an American keyboard has Z.
 std::string DescribeInput(const ControlAssignment& input) {
     constexpr uint16_t american = 0x0409;
     std::string text = input.GetDescription();
@@ -62,7 +63,7 @@ void ControlCapture::Step(Options_BaseGizmo& prompt) {
     if (input->device != 0) return;
     if (input->element == ScanCode::enter) return Commit(prompt);
     hwInput->keyboard.FlushTypedKeys();
-    Ask();  // from the same baseline: against a new one, letting a pedal go would count as its opposite
+    Ask();  // the old baseline stays: with a new one, a pedal that is let go would count as an input
 }
 
 void ControlCapture::TakeInput(Options_BaseGizmo& prompt, ControlAssignment input) {

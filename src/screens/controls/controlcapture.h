@@ -9,7 +9,7 @@
 class Options_BaseGizmo;
 class Options_Page;
 
-// As it is shown to the player, "-EMPTY-" for none.
+// Names the input as the player knows it; "-EMPTY-" for none.
 [[nodiscard]] std::string DescribeInput(const ControlAssignment& input);
 
 class ControlCapture {
@@ -39,7 +39,7 @@ struct ControlPages {
     static constexpr int allCategories = -1;
 
     int categoryFilter = allCategories;
-    int changes = 0;  // counts what makes the lists' rows old
+    int changes = 0;  // goes up whenever the lists' rows are out of date
     ControlCapture capture;
 };
 inline ControlPages controlPages;

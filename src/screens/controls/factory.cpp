@@ -14,7 +14,7 @@ namespace {
 
 using std::make_unique;
 
-// In the order in which each family of types has them.
+// The driving controls, in the order in which each family of widget types has them.
 struct DrivingInput {
     Control control;
     uint32_t colour;

@@ -13,7 +13,7 @@ std::optional<ControlAxis> FindPlottedAxis(Control control) {
     return controller->useKeyboardRatesForAnalog ? std::nullopt : ControlAxis::Of(control);
 }
 
-// A pedal reads its own half; the steering both, with the left below 0.
+// A pedal uses its own half of the axis. The steering uses both halves, and left is below 0.
 template <class ReadHalf>
 float ReadAxis(const ControlAxis& axis, bool steering, ReadHalf readHalf) {
     const int own = axis.upperHalf ? 1 : -1;
@@ -30,7 +30,7 @@ struct Sampler {
     void SampleIfDue(float frameTime);
 
     bool due = false;
-    // Keys ramp here as they do in the car, whose own ramps are the simulation thread's.
+    // Keys ramp here as they do in the car. The car's own ramps belong to the simulation thread.
     ControlShapingState ramps;
     VehicleControls sample;
 } sampler;

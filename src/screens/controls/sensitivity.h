@@ -5,7 +5,7 @@
 #include "input/controls.h"
 #include "screens/boundwidgets.h"
 
-// Of the steering's axis, as a share of the way from its centre to each end.
+// The dead zone of the steering's axis, as a share of the way from its centre to each end.
 class Options_ControlDeadzoneSlider : public Options_SBSlider {
   public:
     Options_ControlDeadzoneSlider() : Options_SBSlider(0, 0.5f) {}
@@ -41,7 +41,7 @@ class Options_SpeedSensitivitySlider : public Options_HPercentSlider {
     bool OnKeys(KeyCodes) override { return false; }
 };
 
-// How fast a key moves its control. It is off while axes drive that.
+// How fast a key moves its control. The slider is off while an axis drives that control.
 class Options_DigitalControlRateSlider : public Options_SBSlider {
   public:
     Options_DigitalControlRateSlider(float& boundSetting, Control ofControl)

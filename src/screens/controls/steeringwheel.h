@@ -15,7 +15,7 @@ class Options_FFBControlTypeSpinBox : public Options_SettingSpinBox {
     void RefreshCaption() override;
 };
 
-// It also tells the range that the wheel reports, where that is another.
+// How far the wheel turns. The text also tells the range that the wheel itself reports, where that differs.
 class Options_SteeringWheelRangeSpinBox : public Options_SettingSpinBox {
   public:
     void OnPageEnter() override;
@@ -25,12 +25,12 @@ class Options_SteeringWheelRangeSpinBox : public Options_SettingSpinBox {
   private:
     struct RecentRange {
         int32_t degrees = 0;
-        float timer = 0;  // s for which the wheel may still report it
+        float timer = 0;  // s for which the wheel may still report these degrees
     };
     std::array<RecentRange, 4> recent;
 };
 
-// Kept with the player's car in his career.
+// The setting is kept with the player's car in his career.
 class Options_MaxSteeringTorque : public Options_SettingSpinBox {
   public:
     void Step(bool up) override;

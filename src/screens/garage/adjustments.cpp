@@ -6,7 +6,7 @@
 
 namespace {
 
-// The parts of both sides go by the same name.
+// The parts of the left and the right side have the same name.
 std::string DescribeSide(int parameter) {
     if (parameter == GarageSetup::LeftFenderFlare) return " (" + TranslateText("left") + ')';
     if (parameter == GarageSetup::RightFenderFlare) return " (" + TranslateText("right") + ')';
@@ -17,7 +17,7 @@ std::string DescribeSide(int parameter) {
 
 void Options_GarageSpinBox::Initialize() {
     Options_SpinBox::Initialize();
-    if (game->IsRunning()) RefreshText();  // before that the setup is of no car
+    if (game->IsRunning()) RefreshText();  // outside a session the setup belongs to no car
 }
 
 void Options_GarageSpinBox::Update() {

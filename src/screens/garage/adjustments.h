@@ -6,7 +6,7 @@
 #include "ui/widgets/scrollingselect.h"
 #include "ui/widgets/spinbox.h"
 
-// Its second text is the value of the setup that is compared with.
+// One parameter of the player's setup. The second text is its value in the setup that is compared with.
 class Options_GarageSpinBox : public Options_SpinBox {
   public:
     explicit Options_GarageSpinBox(SetupParameter bound) : parameter(bound) {}
@@ -22,7 +22,7 @@ class Options_GarageSpinBox : public Options_SpinBox {
     SetupParameter parameter;
 };
 
-// One of the four that set up the whole car at once.
+// One of the four sliders that set up the whole car at once.
 class Options_SBBasicGarageSlider : public Options_SBSlider {
   public:
     explicit Options_SBBasicGarageSlider(GarageSetup::Slider which) : Options_SBSlider(0, 1), slider(which) {}

@@ -3,5 +3,6 @@
 
 #include <cstdint>
 
-// The car's file says what its aerodynamic parts are. None for a parameter whose label is the script's.
+// The label that the car's file gives to an aerodynamic part. Null for a parameter whose label is the
+// script's.
 const char* FindAeroLabel(int index, uint32_t flags);

@@ -15,7 +15,8 @@ namespace {
 using std::make_unique;
 constexpr int wheels = 4;
 
-// The types follow the parameters, except that the fuel comes late and the spring rubbers have none.
+// The widget types follow the order of the parameters, except that the fuel's comes later and the spring
+// rubbers have none.
 std::optional<SetupParameter> FindParameter(WidgetType type) {
     constexpr int car = GarageSetup::anyWheel;
     if (type == APP_SpinBox_Garage_FuelLevel) return SetupParameter{car, GarageSetup::Fuel};
@@ -42,7 +43,8 @@ NewWidget CreateReading(WidgetType type) {
     }
     if (!IsBetween(type, APP_TextValue_GarageAcceleration, APP_TextValue_GarageCorneringHeader))
         return nullptr;
-    const auto number = size_t(type - APP_TextValue_GarageAcceleration);  // value and header take turns
+    // The types of values and of their headers alternate.
+    const auto number = size_t(type - APP_TextValue_GarageAcceleration);
     if (number % 2 == 0) return make_unique<Options_TextValueGarageStatsData>(number / 2);
     return make_unique<Options_TextValueGarageStatsHeader>(number / 2);
 }
@@ -63,7 +65,7 @@ NewWidget CreateGarageWidget(WidgetType type) {
         {APP_TextValue_CurrentVehicleSetup, MakeGizmo<Options_LiveText, DescribeCurrentSetup>},
         {APP_Button_OnlySetupPhase, MakeGizmo<Options_OnlySetupPhaseButton>},
         {APP_Button_Garage_NavigateToMonitor, MakeGizmo<Options_ButtonGarageNavigateBackToMonitor>},
-        // The script's actions do its work.
+        // The script's actions do all the work of this button.
         {APP_Button_Garage_DataAcquisitionToggle, MakeGizmo<Options_ClickButton>},
         {APP_Unique_Garage_Notepad, MakeGizmo<Options_GarageNotepad>},
         {APP_Picture_GarageGraph, MakeGizmo<Options_PictureGarageGraph>},

@@ -7,7 +7,7 @@
 #include "vehicledata/setup/garagesetup.h"
 #include "vehicledata/setup/setupselection.h"
 
-// A quantity of a wheel, or of the whole car.
+// A parameter of the setup, of one wheel or of the whole car.
 struct SetupParameter {
     int wheel = GarageSetup::anyWheel, index = 0;
 
@@ -22,9 +22,9 @@ struct SetupParameter {
 };
 
 struct GarageState {
-    GarageSetup comparison;                 // only its texts are shown
-    std::string comparedCar;                // its vehicle file: beside another car it says nothing
-    std::optional<SetupParameter> focused;  // until the graph has drawn it
+    GarageSetup comparison;   // the setup to compare with; only its texts are shown
+    std::string comparedCar;  // the car that `comparison` is for; with another car it is not shown
+    std::optional<SetupParameter> focused;  // the parameter to plot, until the graph has drawn it
     std::string saveName;
     float chartScale = 1;  // of the speeds in the gear chart
 
@@ -32,7 +32,7 @@ struct GarageState {
 };
 inline GarageState garageState;
 
-// By parc ferme, or by a host that imposes its setup.
+// Whether parc ferme, or a host that imposes its setup, forbids some of the changes.
 inline bool IsSetupRestricted() {
     return setupSelection.ImposedSetupFreeSettings != SetupSelection::everythingFree;
 }

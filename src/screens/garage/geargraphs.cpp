@@ -61,7 +61,7 @@ FlatPoint GetScreenScale() {
     return {area.width / float(designSize.width), area.height / float(designSize.height)};
 }
 
-// In the player's unit, at the rev limit.
+// The speed of each gear at the rev limit, in the player's unit.
 std::vector<float> GetGearSpeeds() {
     std::vector<float> speeds;
     for (int gear = 0; gear < PlayerGarageSetup.CountForwardGears(); ++gear)
@@ -93,7 +93,7 @@ class Graph {
         std::string text;
         FlatPoint place;
         float scale;
-        int anchor, uprightAnchor;  // only TrueType faces can be turned
+        int anchor, uprightAnchor;  // `uprightAnchor` is used with fonts that cannot be turned
         bool turned;
     };
     void AddGrid(const GraphAxis& speed, const GraphAxis& revs);
@@ -217,7 +217,7 @@ void Options_PictureGarageGearRatios::Draw() {
     const std::optional<MenuRect> marks = GetOffsetRect(0);
     const std::vector<float> speeds = GetGearSpeeds();
     if (!marks || speeds.empty()) return;
-    const FlatRect unit = ToPixels(*marks);  // its height is negative
+    const FlatRect unit = ToPixels(*marks);  // its height is negative: higher revs lie further up
     float& scale = garageState.chartScale;
     const auto place = [&](FlatPoint point) {
         return FlatPoint{unit.x + point.x * scale / markedSpeed * unit.width, unit.y + point.y * unit.height};

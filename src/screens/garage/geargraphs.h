@@ -3,20 +3,21 @@
 
 #include "ui/widgets/picture.h"
 
-// With its own frame and axes. It is empty unless the pointer is on a spin box of the gears.
+// Draws the gears with a frame and axes of its own, and nothing unless the pointer is on a spin box of the
+// gears.
 class Options_PictureGarageGraph : public Options_Picture {
   public:
     void Draw() override;
 };
 
-// Over the picture of its attribute set. Offset pair 0 is where the car stands, pair 1 where it does 100 km/h
-// or mph at the rev limit.
+// Draws the gears over the picture of its attribute set. Offset pair 0 is the point of a car that stands,
+// pair 1 that of one that does 100 km/h or mph at the rev limit.
 class Options_PictureGarageGearRatios : public Options_Picture {
   public:
     void Draw() override;
 };
 
-// From 0 to a round number that the largest value does not exceed.
+// An axis from 0 to a round number that is not below the largest value.
 struct GraphAxis {
     explicit GraphAxis(double largest);
 

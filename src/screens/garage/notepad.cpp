@@ -27,7 +27,8 @@ bool IsModifier(uint16_t key) {
     return std::ranges::count(modifiers, key & TypedKey::scanCodeMask) > 0;
 }
 
-// As Ctrl+C. Alt Gr, with which characters are typed, comes as Ctrl and Alt on some hosts.
+// Whether the key is typed with Ctrl, as for Ctrl+C. Alt Gr, with which characters are typed, comes as Ctrl
+// and Alt on some hosts.
 bool IsShortcut(uint16_t key) { return key & TypedKey::ctrl && !(key & TypedKey::alt); }
 
 }  // namespace
@@ -47,7 +48,7 @@ void Options_GarageNotepad::OnPageEnter() {
 
 // --- the lines ------------------------------------------------------------------------------------
 
-// Between two dots, so that blanks at its end count.
+// The text is measured between two dots, so that blanks at its end count.
 int Options_GarageNotepad::Measure(std::string_view part) const {
     const MenuPen pen = GetPen();
     return pen.Measure('.' + std::string(WithoutBreak(part)) + '.').width - pen.Measure("..").width;
@@ -68,7 +69,8 @@ size_t Options_GarageNotepad::FindNextLineStart(size_t start) const {
     return start + (blank != line.npos ? blank + 1 : std::max<size_t>(length, 1));
 }
 
-// Loading a setup changes the text without a word, so this comes before every use.
+// Divides the notes into lines. This is done before every use of the lines, since loading a setup changes the
+// notes without telling this widget.
 void Options_GarageNotepad::Wrap() {
     const std::string& notes = Notes();
     caret = std::min(caret, notes.size()), anchor = std::min(anchor, notes.size());
@@ -96,8 +98,8 @@ int Options_GarageNotepad::GetCaretLine() const {
     return int(std::ranges::upper_bound(lineStarts, caret) - lineStarts.begin()) - 1;
 }
 
-// The boundary nearest to x, but not the one behind the character that ends the line: that is the next
-// line's.
+// The place between two characters that is nearest to x. The place after the character that ends the line is
+// the next line's.
 size_t Options_GarageNotepad::FindPosition(int line, int x) const {
     std::string_view characters = GetLine(line);
     if (line + 1 < CountLines()) characters.remove_suffix(1);
@@ -146,7 +148,7 @@ bool Options_GarageNotepad::OnKeys(KeyCodes keys) {
     if (keys.empty()) return false;
     const std::string before = Notes();
     for (const uint16_t key : keys) {
-        if (IsModifier(key)) continue;  // the selection is the next key's
+        if (IsModifier(key)) continue;  // the selection is kept for the key that follows
         Wrap();
         HandleKey(key);
         anchor = caret;

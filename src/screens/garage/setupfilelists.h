@@ -4,7 +4,8 @@
 #include "ui/widgets/scrollingselect.h"
 #include "ui/widgets/textinputbox.h"
 
-// It reads its rows anew from time to time, and has a picture before each, which hold their names as data.
+// A list that reads its rows anew from time to time. Each row has a picture before its text, and its name as
+// data.
 class SetupBrowserList : public Options_ScrollingSelect {
   public:
     void OnPageEnter() override { Refresh(true); }

@@ -36,7 +36,8 @@ bool Report(bool succeeded, std::string_view failure, std::string_view name) {
     return succeeded;
 }
 
-// Only those count that change how the car drives, or that it does not know.
+// Counts the upgrades in which the two lists differ, but only those that change how the car drives or that
+// the car does not know.
 int CountDifferingUpgrades(const VehicleUpgrades& upgrades, const UpgradeList& ours,
                            const UpgradeList& theirs) {
     return int(std::ranges::count_if(upgrades.types, [&](const UpgradeType& type) {
@@ -59,15 +60,15 @@ bool LoadInto(GarageSetup& setup, std::string_view name, bool remember) {
     GarageSetup loaded = setup;
     const bool read = LoadSetupForSlot(nullptr, GetSetupFilePath(name), remember, nullptr, false, loaded);
     if (read) {
-        loaded.readouts = setup.readouts;  // of the last run, whatever the next one is driven with
+        loaded.readouts = setup.readouts;  // they are of the last run, whatever setup comes next
         setup = std::move(loaded);
-        setup.ApplyRules();  // only the player's own is held to the compounds that the session allows
+        setup.ApplyRules();  // only the player's setup is held to the compounds that the session allows
         setup.FormatAllValues();
     }
     return Report(read, "Could not load the setup", name);
 }
 
-// "" for none.
+// The name of the selected file; "" for none.
 std::string GetSelectedFile() {
     const auto* list =
         GetUniqueWidget<Options_ScrollingSelect>(APP_Unique_Selbox_GarageSettingsFolderContentDisplay);

@@ -9,12 +9,12 @@
 #include "ui/widgets/clickbutton.h"
 #include "ui/widgets/textinputbox.h"
 
-inline constexpr std::string_view setupFileDrag = "Garage Setting File";  // its payload is such a name
+inline constexpr std::string_view setupFileDrag = "Garage Setting File";  // the payload is the file's name
 inline constexpr int longestSaveName = 29;
 
 [[nodiscard]] std::string GetSetupFilePath(std::string_view name);
-// What stands behind the name in a list: how well the file suits the player's car. None for one that is left
-// out.
+// What a list says after the file's name: how well the setup suits the player's car. None for a file that
+// the list leaves out.
 [[nodiscard]] std::optional<std::string> RemarkOnSetupFile(std::string_view name);
 
 bool LoadPlayerSetup(std::string_view name);  // the setup stays as it is when that fails
@@ -27,7 +27,7 @@ bool CopySetupFile(std::string_view name, std::string_view toFolder);
 class OptionsGarageSaveFileTextInput : public Options_TextInputBox {
   public:
     void Initialize() override;
-    void OnPageEnter() override { StartEditing(false); }  // the list has changed the name meanwhile
+    void OnPageEnter() override { StartEditing(false); }  // the file list may have changed the name meanwhile
 };
 
 class Options_ButtonGarageLoadDefault : public Options_ClickButton {
@@ -47,13 +47,13 @@ class Options_ButtonGarageSaveSetupConfirm : public Options_ClickButton {
     int OnClick() override;
 };
 
-// Loads, compares, deletes or prefers.
+// Loads a setup file, compares with it, deletes it or makes it the default.
 class SetupFileButton : public Options_ClickButton {
   public:
     using Operation = bool (*)(std::string_view name);
     struct Work {
         Operation onClick = nullptr;  // none: only the script's actions
-        Operation onDrop = nullptr;   // none: it takes no file
+        Operation onDrop = nullptr;   // none: no file can be dropped on the button
         bool changesSetup = false;
     };
     explicit SetupFileButton(const Work& itsWork) : work(itsWork) {}

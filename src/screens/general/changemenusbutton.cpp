@@ -9,7 +9,7 @@
 
 int Options_ButtonChangeUI::OnClick() {
     const std::string& script = menuState.SelectedUIScript;
-    if (game->IsRunning()) return refused;  // the display is reset with the menus
+    if (game->IsRunning()) return refused;  // new menus reset the display
     if (kind == cycle && (menuResult != MenuResult::stay || script.empty())) return refused;
     playerFile->optionsDir.Set(kind == reset ? "UIDATA\\" : StripToFolder(MakePath(Folder::options, script)));
     playerFile->optionsFile.Set(script.empty() ? "ui.osc" : GetPathFileName(script));

@@ -11,7 +11,7 @@ namespace {
 using Line = Options_Credits::Line;
 constexpr std::string_view subtitleMarker = "<UNTERTITEL>";
 
-// What the line after this one is.
+// The kind of the next line, which a marker tells; `plain` for a text that is no marker.
 Line::Kind ReadMarker(std::string_view text) {
     ConfigLine line;
     line.Normalize(text);

@@ -3,11 +3,11 @@
 
 #include "ui/widgets/picture.h"
 
-// Fonts: a line, a title, a subtitle. Its strings are the titles.
+// The fonts are those of a line, a title and a subtitle. The widget's strings are the titles.
 class Options_Credits : public Options_Animation_Gizmo {
   public:
     struct Line {
-        enum Kind { plain = 1, title, subtitle, picture, marker } kind;  // the first three by their font
+        enum Kind { plain = 1, title, subtitle, picture, marker } kind;  // 1 to 3 are also the font's number
         std::string text;
     };
 
@@ -24,7 +24,7 @@ class Options_Credits : public Options_Animation_Gizmo {
     void LoadCredits();
     void CollectTitles();
     void Roll();
-    int DrawLine(const Line& line, int y);  // gives its height
+    int DrawLine(const Line& line, int y);  // returns the line's height
 
     std::vector<Line> lines;
     int firstTop = 0, lastPointerY = 0;

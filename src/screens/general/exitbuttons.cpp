@@ -30,7 +30,7 @@ int Options_BackToMainButton::OnClick() {
 
 // A player who skips the monitor on the way to the track also skips it on the way back.
 void Options_BackToMainButton::UpdateButton() {
-    constexpr float halfway = 2.5f, whole = 5;  // s
+    constexpr float halfway = 2.5f, whole = 5;  // s until the monitor is skipped again
     if (disabled) SetDisabled(false);
     if (options->leaveDelay <= halfway || options->leaveDelay >= whole) return;
     options->leaveDelay = halfway;

@@ -28,13 +28,13 @@ class Options_ButtonChangeUI : public Options_ClickButton {
     Kind kind;
 };
 
-// From the settings back to the monitor; outside a session its actions say where to.
+// Leads from the settings back to the monitor. Outside a session, the button's actions say where to go.
 class Options_BasicControlNavButton : public Options_ClickButton {
   public:
     int OnClick() override;
 };
 
-// A plug-in's control cancels as well.
+// A button that the cancel control of plug-ins works as well.
 class Options_ButtonCancelToMainMenu : public Options_ClickButton {
   public:
     void UpdateButton() override;
@@ -58,7 +58,7 @@ class Options_ButtonPopup : public Options_ClickButton {
     void UpdateButton() override { SetVisible(true); }
 };
 
-// It is there only while no session is loaded.
+// Shows only while no session is loaded.
 class Options_OnlySetupPhaseButton : public Options_ClickButton {
   public:
     void OnPageEnter() override;

@@ -4,7 +4,7 @@
 #include "ui/widgets/checkbox.h"
 #include "ui/widgets/picture.h"
 
-// Whether the track, the season or the mod has the key.
+// Is checked when the track, the season or the mod has the key.
 class Options_ReadOnlyCheckBox : public Options_CheckBox {
   public:
     explicit Options_ReadOnlyCheckBox(std::string_view contentKey) : key(contentKey) {}
@@ -15,7 +15,7 @@ class Options_ReadOnlyCheckBox : public Options_CheckBox {
     std::string_view key;
 };
 
-// No download reports its progress: the bar stands at a half.
+// The bar always stands at a half, since no download reports its progress.
 class Options_PictureProgressBar : public Options_Picture {
   public:
     void Draw() override;

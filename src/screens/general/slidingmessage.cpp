@@ -13,7 +13,7 @@ void ShowGameMessage(std::string_view text, bool immediate) {
     menuState.GameMessageNew = true;
     menuState.GameMessageImmediate = immediate;
     const bool driving = game->IsRunning() && !options->monitorMode;
-    // Drawing may enter a page, whose widgets may have something to say as well.
+    // Drawing may enter a page, whose widgets may call this function: that message waits for the next frame.
     static bool drawing = false;
     if (!immediate || !optionsScreens || driving || std::exchange(drawing, true)) return;
     optionsScreens->Draw();
@@ -32,9 +32,11 @@ void PostGameNoticeEvent(std::string_view text, bool immediate) {
 std::string_view GetGameMessage() { return menuState.GameMessageText; }
 
 void Options_GameMessage::Update() {
-    constexpr float duration = 3, longestFrame = 0.1f;  // s; a page that had to be loaded takes none of it
+    // A frame that loads a page may be long, and counts only as `longestFrame`.
+    constexpr float duration = 3, longestFrame = 0.1f;  // s
     std::string& message = menuState.GameMessageText;
-    // The line of another layer may have shown the message already.
+    // A new message slides in anew. Another layer's message line may have taken `GameMessageNew`, so the text
+    // is compared as well.
     if (std::exchange(menuState.GameMessageNew, false) || (state == showing && caption1 != message)) Hide();
 
     if (state == hidden) {

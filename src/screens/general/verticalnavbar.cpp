@@ -15,7 +15,7 @@ void Options_Vertical_Nav_Bar::LayoutTabs(OptionsNavTab& tab, int x, int y, bool
     PlaceChildren(tab, x, y, true);
 }
 
-// From the bar's top, while that menu is open.
+// How far a first-level tab stands below the bar's top while the tab `open` is open.
 int Options_Vertical_Nav_Bar::GetMenuOffset(int index, int open) const {
     const int rowsOfOpenMenu =
         open >= 0 && open < index ? int(root->children[size_t(open)]->children.size()) : 0;
@@ -40,7 +40,7 @@ void Options_Vertical_Nav_Bar::PlaceChildren(OptionsNavTab& tab, int x, int y, b
     }
 }
 
-// A widget beside the bar that goes with the tab.
+// Places the widget beside the bar that belongs to the tab.
 void Options_Vertical_Nav_Bar::PlaceFriend(OptionsNavTab& tab) {
     if (!layer) return;
     for (const GizmoPointer& gizmo : page ? page->gizmos : layer->gizmos) {
@@ -56,8 +56,8 @@ void Options_Vertical_Nav_Bar::Slide() {
     FitBounds();
 }
 
-// Laid out in every frame: widgets beside the bar may come later in the script, and a page moves the bar
-// after it was loaded.
+// Lays the bar out again in its first frame, because widgets beside it may come later in the script, and
+// whenever a page has moved it.
 void Options_Vertical_Nav_Bar::Update() {
     const bool displaced = root && !root->children.empty() &&
                            (root->children.front()->x != left || root->children.front()->y != top);
@@ -125,7 +125,7 @@ void Options_Vertical_Nav_Bar::Reset() {
 
 // --- drawing --------------------------------------------------------------------------------------
 
-// The children of a menu appear once there is room for them.
+// A menu's children appear only when the slide has made room for them.
 void Options_Vertical_Nav_Bar::Draw() {
     for (OptionsNavTab* parent : shownRows)
         if (fraction == 0 || parent == root.get()) DrawRow(*parent);

@@ -8,12 +8,12 @@ class Options_Vertical_Nav_Bar : public Options_TabNavBar {
   public:
     void Draw() override;
     void Update() override;
-    void OnPageEnter() override {}  // the open menu stays with its pages
+    void OnPageEnter() override {}  // entering a page leaves the open menu as it is
     int OnMouseRelease() override;
     void LayoutTabs(OptionsNavTab& tab, int x, int y, bool isChild) override;
     void DrawRow(OptionsNavTab& parent) override;
 
-    bool SelectMenu(int index);  // opens it; an open one closes, and the main page shows
+    bool SelectMenu(int index);  // opens the menu; one that is open is closed, and the main page shows
     void Reset();
     int GetOpenMenu() const { return openMenu; }  // -1 for none
 
@@ -28,6 +28,6 @@ class Options_Vertical_Nav_Bar : public Options_TabNavBar {
 
     int openMenu = -1, previousMenu = -1;
     float timeLeft = 0;    // s of the slide
-    float fraction = 0;    // of the way back to the places that go with the previous menu
-    bool settled = false;  // it has been laid out with all of the script read
+    float fraction = 0;    // how much of the slide is left, from 1 to 0
+    bool settled = false;  // the bar has been laid out since the whole script was read
 };

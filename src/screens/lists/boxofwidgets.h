@@ -12,7 +12,7 @@ class Options_SBGizmoScrollBox : public Options_ScrollBox {
     void OnMouseMove() override;
     void Initialize() override;
 
-    // Nothing unless `box` is such a box, and on a page of the same name as the widget's.
+    // Does nothing unless `box` is an `Options_SBGizmoScrollBox`, on a page of the same name as the widget's.
     static void AddGizmoItem(Options_BaseGizmo* box, Options_BaseGizmo& widget);
 
   private:

@@ -77,7 +77,7 @@ void Options_MouselessScrollBox::ParseItemSizes(std::string_view sizes) {
         slots = std::move(parsed);
         slots.push_back({leftSize, 0});
     }
-    // The part of the box that an item of full size covers.
+    // The dead zone is as wide as an item of full size.
     deadZone = GetTotalSize() > 0 ? 100.0f / float(GetTotalSize()) : 0.5f;
 }
 
@@ -172,7 +172,7 @@ int Options_MouselessScrollBox::GetTotalSize() const {
 // How wide an item of full size is drawn.
 int Options_MouselessScrollBox::GetUnitWidth() const { return CountSteps(Width() * 100, GetTotalSize()); }
 
-// Half way between the largest size and the largest one before it.
+// Half way between the largest size and the largest of the sizes to its left.
 float Options_MouselessScrollBox::GetSmallestScale() const {
     int largest = 0, before = 0;
     for (const Slot& slot : slots)
@@ -203,7 +203,7 @@ void Options_MouselessScrollBox::PositionItems() {
     }
 }
 
-// From both ends toward the current item, which lies on top.
+// Draws from both ends towards the current item, which comes last and so lies on top.
 void Options_MouselessScrollBox::DrawItems() {
     const int middle = std::clamp(currentIndex, 0, GetItemCount());
     for (int i = 0; i < middle; ++i) items[size_t(i)]->Draw();

@@ -15,7 +15,7 @@
 
 class Shader;
 
-// Of the current picture, and of the others. Each is none on a device that lacks it.
+// The shaders of the current picture and of the others. Each is null on a device that lacks it.
 struct CarouselShaders {
     Shader *colour = nullptr, *grey = nullptr;
 };
@@ -24,13 +24,9 @@ struct CarouselShaders {
 class Options_MouselessScrollBox : public Options_ScrollBox {
   public:
     using Item = Options_ScalingSurface;
-    enum TabStyle {
-        dynamicOldschool,
-        staticOldschool,
-        arrowOnStatic,
-        scrollingScaling
-    };                                // the last one glides
-    static constexpr int steps = 65;  // from one item to the next
+    // With `scrollingScaling` the strip glides on to the next item. The other styles are all alike.
+    enum TabStyle { dynamicOldschool, staticOldschool, arrowOnStatic, scrollingScaling };
+    static constexpr int steps = 65;  // substeps from one item to the next
 
     Options_MouselessScrollBox();
 
@@ -46,18 +42,18 @@ class Options_MouselessScrollBox : public Options_ScrollBox {
     void PositionItems() override;
 
     virtual void UnloadItemPictures();
-    virtual void Rebuild();  // on every entry of the page; the items stay
+    virtual void Rebuild();  // called on every entry of the page; this one keeps the items
 
-    void BeginRebuild();  // the base's `Rebuild`; then it is empty, is moved by holding, and glides
-    // With both captions, the look of the custom data and an overlay. Its picture is loaded at once, while
-    // the caller has its archives open, unless `dynamicLoading` is on.
+    void BeginRebuild();  // the base's `Rebuild`; it also empties the carousel and sets `speedMode`
+    // Adds an item with both captions, the look of the custom data and an overlay. Its picture is loaded at
+    // once, while the caller has its archives open, unless `dynamicLoading` is on.
     Item& AddPicture(std::string_view name, std::string_view file, std::string_view label,
                      std::string_view overlay, std::string_view lookupName = {});
-    void CentreOn(int index);  // and make it the current one
+    void CentreOn(int index);  // puts the item in the middle and makes it the current one
     int GetVisibleCount() const { return int(slots.size()); }
     int GetUnmovedCentre() const;  // the item in the middle as long as nothing has been chosen
-    // That whose name the setting is or, behind a folder, ends with; else the last whose name holds the
-    // setting or is held by it.
+    // The item whose name is the setting, or what follows the setting's last folder; else the last item whose
+    // name contains the setting or is contained in it.
     int FindNamedItem(std::string_view setting, int otherwise) const;
 
     void ParseItemSizes(std::string_view sizes);  // percentages, from the left
@@ -71,9 +67,9 @@ class Options_MouselessScrollBox : public Options_ScrollBox {
     float textX1 = 0.05f, textX2 = 0.79f, textY = 0.02f, textScale = 1;
     ActionList entryActions;
 
-    bool speedMode = false;  // it is moved by holding, and glides; else by dragging
+    bool speedMode = false;  // the carousel is moved by holding the pointer, and glides; else it is dragged
     int firstVisible = 0;    // the item in the first slot; may be negative
-    int substep = 0;         // on the way to the next
+    int substep = 0;         // how far the strip is on the way to the next item, up to `steps`
 
   protected:
     int GetCentreAtPointer() const;
@@ -95,10 +91,10 @@ class Options_MouselessScrollBox : public Options_ScrollBox {
     void FollowCentre(float haste);
 
     std::vector<Slot> slots;
-    float deadZone = 0;                                      // of the pointer's speed
+    float deadZone = 0;                                      // slower pointer speeds do not move the carousel
     float step = 0.01f;                                      // s that a substep takes at the lowest speed
     float backwardTime = 0, forwardTime = 0, glideTime = 0;  // s of scrolling that are owed
     int direction = 0;
-    int pressedItem = -1, dragOffset = 0;  // of its left edge from the pointer
+    int pressedItem = -1, dragOffset = 0;  // an item's number; from the pointer to its left edge
     int pressedCentre = -1;
 };

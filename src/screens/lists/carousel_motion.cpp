@@ -9,10 +9,10 @@
 
 namespace {
 constexpr float mostOwedTime = 0.5f;    // s
-constexpr float glideStep = 1 / 60.0f;  // s that a substep takes when nobody holds it
+constexpr float glideStep = 1 / 60.0f;  // s that a substep takes while the strip glides by itself
 }  // namespace
 
-// The current item, when it rests under the pointer; else -1.
+// The number of the current item when it is at rest under the pointer, else -1.
 int Options_MouselessScrollBox::GetCentreAtPointer() const {
     const Options_BaseMenuItem* const centre = GetCurrentItem();
     const int x = GetPointer().x;
@@ -29,7 +29,7 @@ int Options_MouselessScrollBox::OnMousePress() {
         const Options_BaseMenuItem& item = *GetItem(i);
         if (item.width <= 0 || x < item.x || x > item.x + item.width) continue;
         pressedItem = i, dragOffset = item.x - x;
-        if (i == currentIndex) break;  // it lies on top
+        if (i == currentIndex) break;  // the current item lies on top of its neighbours
     }
     return handled;
 }
@@ -68,7 +68,7 @@ void Options_MouselessScrollBox::AfterUpdate() {
         direction = 0;
 }
 
-// Each of these four tells whether the strip moves.
+// True when the strip moves, as for `ScrollOnward`, `Drag` and `Glide`.
 bool Options_MouselessScrollBox::ScrollBackward(float time) {
     const bool moving = firstVisible > GetLowestFirst() || substep > 0;
     direction = -1;
@@ -115,7 +115,7 @@ bool Options_MouselessScrollBox::Drag() {
     return false;
 }
 
-// On to the next item, the way it went last.
+// Lets the strip go on to the next item in the direction of its last movement.
 bool Options_MouselessScrollBox::Glide() {
     const bool glides = speedMode || tabStyle == scrollingScaling;
     if (!glides || direction == 0 || substep <= 0 || substep >= steps) return false;
@@ -138,7 +138,7 @@ void Options_MouselessScrollBox::LoadNearPictures() {
 }
 
 void Options_MouselessScrollBox::FollowCentre(float haste) {
-    constexpr float plainHaste = 6;  // at which the click sounds as it is
+    constexpr float plainHaste = 6;  // the haste at which the click sounds at its own pitch
     if (items.empty()) return;
     const int centre = GetVisibleCount() / 2 + firstVisible - (substep > steps / 2 ? 0 : 1);
     const int index = std::clamp(centre, 0, GetItemCount() - 1);

@@ -14,13 +14,13 @@ class Options_FilterScrollBox : public Options_SelectableScrollBox {
     int OnMousePress() override;  // the row goes on to its next state
     void AfterUpdate() override;
 
-    virtual void SetItemFrame(Row& row, int frame);  // and the state that the frame stands for
+    virtual void SetItemFrame(Row& row, int frame);  // also sets the state that the frame stands for
 
     Row& AddRow(std::string_view text, int rowState);  // the text is its data too
     static int GetFrameOf(int rowState);
     std::string BuildFilterExpression() const;  // "|GT&WET!OLD"
 
-    bool allowAllOff = true;  // else a click that would leave every row unused does nothing
+    bool allowAllOff = true;  // false: a click that would leave every row unused does nothing
 
   private:
     bool IsAnotherInUse(const Row& row) const;

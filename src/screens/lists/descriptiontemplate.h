@@ -1,8 +1,8 @@
 // The base of the description panels: wrapped text that is only read, and is made anew when its subject
 // changes.
 //
-// CAPTION1 may name a template in the UI folder, in which "<tag>" stands for a value. Only whole lines count.
-// One that begins with "OK! " shows a tick, one with "ERROR! " a cross.
+// CAPTION1 may name a template in the UI folder, in which "<tag>" stands for a value. Text after the last
+// line break is not shown. A line that begins with "OK! " shows a tick, one with "ERROR! " a cross.
 #pragma once
 
 #include <optional>
@@ -16,8 +16,8 @@ class Options_GenericScrollableText : public Options_ScrollingSelect {
     void Initialize() override;
     void Update() override;
 
-    virtual std::string FillText() { return {}; }      // without a template
-    virtual std::string GetSourceKey() { return {}; }  // differs when the subject does
+    virtual std::string FillText() { return {}; }      // the whole text, where there is no template
+    virtual std::string GetSourceKey() { return {}; }  // another key means another subject
     virtual std::string ExpandTag(std::string_view /*tag*/) { return {}; }
     virtual bool IsTag(std::string_view /*tag*/) { return true; }  // false also drops the text before it
 

@@ -7,7 +7,8 @@ constexpr int scrollSound = GizmoSound::firstAuxiliary, hoverSound = scrollSound
 }
 
 bool IsNearView(const Options_BaseMenuItem& item, const MenuRect& area) {
-    constexpr int reach = 100;  // above the area; an item that still reaches into it is near, however tall
+    // Design units above the area. A taller item is near as long as it reaches into the area.
+    constexpr int reach = 100;
     return item.y >= area.top - std::max(reach, item.height) && item.y <= area.bottom;
 }
 

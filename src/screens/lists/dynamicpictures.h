@@ -20,7 +20,7 @@ class Options_DynamicPictureList : public Options_ScrollBox {
     void DrawHighlight(OptionsSurface* surface, int x, int y) override;
     void OnHoverItemChanged(int index) override;
 
-    virtual void OnSelectionChanged(int /*index*/) {}  // by a click
+    virtual void OnSelectionChanged(int /*index*/) {}  // called after a click
 
     Item& AddPicture(std::string_view file, int itemWidth, int itemHeight);
 };

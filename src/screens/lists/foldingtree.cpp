@@ -47,7 +47,7 @@ void Options_TreeScrollBox::PositionItems() {
 
 int Options_TreeScrollBox::GetRowsThatFit() const { return CountSteps(area.Height(), GetRowPitch()); }
 
-// Scrolls until the leaves below it show, or it stands at the top.
+// Scrolls until the leaves below the header show, or until the header stands at the top.
 void Options_TreeScrollBox::RevealLeaves(int header) {
     const Row& opened = *GetItem<Row>(header);
     int leaves = 0;

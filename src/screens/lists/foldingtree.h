@@ -15,9 +15,9 @@ class Options_TreeScrollBox : public Options_SelectableScrollBox {
     void AfterUpdate() override;
     void PositionItems() override;
 
-    virtual void SetItemFrame(Row& row, int frame);  // and the state that the frame stands for
+    virtual void SetItemFrame(Row& row, int frame);  // also sets the state that the frame stands for
 
-    // Closed, or not selected.
+    // Adds a closed header, or a leaf that is not selected.
     Row& AddRow(int level, std::string_view text, std::string_view data = {});
     static int GetFrameOf(const Row& row);
 

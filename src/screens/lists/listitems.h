@@ -7,13 +7,13 @@
 
 #include "ui/widgets/pictureitem.h"
 
-// Tabs split its text into columns, which begin at the numbers of the owner's CAPTION3. All but the first are
-// in the owner's FONT4.
+// A row of text. Tabs split it into columns, which begin at the numbers of the owner's CAPTION3. All columns
+// but the first are in the owner's FONT4.
 class Options_SelectableData : public Options_MenuItemText {
   public:
     void DrawAt(int left, int top) override;
 
-    int state = 0;  // its meaning is the list's
+    int state = 0;  // each list gives it a meaning of its own
     int leftMargin = 20;
     std::string data;
 
@@ -23,7 +23,7 @@ class Options_SelectableData : public Options_MenuItemText {
 
 class Options_SelectableTreeData : public Options_SelectableData {
   public:
-    enum State { on = 0, off = 1 };       // a header that is open, a leaf that is selected
+    enum State { on = 0, off = 1 };       // on: an open header, or the selected leaf
     static constexpr int leafLevel = 16;  // added to the depth of a leaf
 
     Options_SelectableTreeData(Options_BaseGizmo& list, int treeLevel)
@@ -49,7 +49,8 @@ class Options_SelectableBoolData : public Options_SelectableData {
     int cycleMask = wanted | unused;  // the states that clicks go through
 };
 
-// Keeps its size whatever its pictures have. Over the fallback picture it writes its name.
+// A picture that keeps its size, whatever size its files have. On the fallback picture the item's name is
+// written.
 class Options_DynamicLoadingMenuItem : public Options_MenuItemPictureFiles {
   public:
     explicit Options_DynamicLoadingMenuItem(Options_BaseGizmo& list);

@@ -18,13 +18,14 @@ class Options_OvalRacingScrollBox : public Options_ScrollBox {
 
 class Options_SelectableScrollBox : public Options_OvalRacingScrollBox {
   public:
-    void DrawHighlight(OptionsSurface* surface, int x, int y) override;  // no further than an indented row
+    void DrawHighlight(OptionsSurface* surface, int x, int y) override;  // cut off at the edge of the box
 
   protected:
     static constexpr int firstRowFrame = 6, lastRowFrame = 13;
     static constexpr int hoveredFrame = 1;  // added to a state's frame
 
-    // The frame's picture and font. False, with the default font, for another than those of rows.
+    // Sets the row's picture and font for the frame. False, with the default font, for a frame that is none
+    // of the rows'.
     bool ShowFrame(Options_SelectableData& row, int frame);
     // The rows that the pointer has left and entered since the last call; each may be none.
     struct HoverChange {

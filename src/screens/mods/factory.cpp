@@ -18,7 +18,7 @@ class ModPackageButton : public Options_ClickButton {
     }
 };
 
-// Looks at the carousel only once for each entry of its page.
+// Is disabled only when the carousel moves in the page's first frame.
 class Options_UpdateMODButton : public ModPackageButton {
   public:
     void OnPageEnter() override {

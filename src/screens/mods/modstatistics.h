@@ -30,8 +30,10 @@ class Options_KVNInfoList : public Options_ScrollBox {
         int YText = 0, XTextSmall = 0, YTextSmall = 0;
         float Scale = 1;                 // of the labels
         float Slope = 1;                 // exponent of the counting; 0 shows random figures
-        float MinTime = 0, MaxTime = 0;  // s at which the first and the last value stand
-        float TimeSlope = 1;             // exponent of the times between; negative from the right, 0 random
+        float MinTime = 0, MaxTime = 0;  // s after which the first and the last value stop counting
+        // Exponent that spreads the values' end times from `MinTime` to `MaxTime`. Below 0 the last value
+        // ends first, with 0 the times are random.
+        float TimeSlope = 1;
 
         std::vector<CustomField> ListFields();
     };

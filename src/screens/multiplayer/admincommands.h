@@ -3,4 +3,5 @@
 
 class Options_BaseGizmo;
 
-void SendNetworkInstruction(Options_BaseGizmo* caller);  // CAPTION2, and the selected driver if it needs one
+// Sends CAPTION2, followed by the name of the selected driver if the command needs one.
+void SendNetworkInstruction(Options_BaseGizmo* caller);

@@ -6,7 +6,7 @@
 // How much of a `DrivingAid` is allowed, in words.
 [[nodiscard]] std::string_view NameAidLevel(int aid, int32_t level);
 
-// For one of the aids that have such a spin box, or for the forced driving view.
+// How much of a driving aid the host allows, or which driving view he forces.
 class Options_SpinBoxMultiDrivingAidsAllowed : public Options_SBSpinBox {
   public:
     explicit Options_SpinBoxMultiDrivingAidsAllowed(WidgetType widgetType);

@@ -11,7 +11,8 @@ namespace {
 
 constexpr std::string_view inFilter = "GOODLIST", outOfFilter = "BADLIST";
 
-// Those of the caller's page; where that has none, as with the buttons on one of their own, those of any.
+// The widgets of that name on the caller's page. Where it has none, because the buttons have a page of their
+// own, those on any page.
 template <class Gizmo = Options_ScrollingSelect>
 std::vector<Gizmo*> FindNamed(const Options_BaseGizmo* caller, std::string_view name) {
     if (!caller) return {};

@@ -14,7 +14,7 @@ class Options_ChatRows : public List {
 };
 
 class Options_ChatOutput : public Options_ChatRows<Options_ScrollingSelect> {
-};  // the lobby's: it stays empty
+};  // the lobby's chat, which stays empty
 class Options_MultiChatOutput : public Options_ChatRows<Options_ChatList> {};
 
 // Has a second view beside the chat, into which nothing is written.

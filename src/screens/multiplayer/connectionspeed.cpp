@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr int32_t customConnection = 6;  // the last "Net Connection Type"
+constexpr int32_t customConnection = 6;  // the value of "Net Connection Type" for "Custom"
 
-// The steps grow with the rate. Past one end comes the other.
+// The steps grow with the rate, and the arrows wrap around.
 int32_t StepDataRate(int32_t kbps, bool up) {
     constexpr struct {
         int32_t from, to, step;

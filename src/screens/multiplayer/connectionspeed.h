@@ -9,7 +9,7 @@ class Options_MultConnectSpinBox : public Options_SBSpinBox {
   public:
     Options_MultConnectSpinBox();
 
-    void Step(bool up) override;  // sets both rates
+    void Step(bool up) override;  // also sets the upload and download rates of the connection
 };
 
 class Options_MultThroughputSpinBox : public Options_SettingSpinBox {

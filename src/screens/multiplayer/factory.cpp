@@ -25,7 +25,7 @@ NewWidget MakeFilter(PFString* setting, std::vector<Options_ServerFilterSpinBox:
     return make_unique<Options_ServerFilterSpinBox>(setting, std::move(entries));
 }
 
-// Those of which there are several types in a row.
+// Widgets that serve a whole range of types.
 NewWidget CreateOfFamily(WidgetType type) {
     if (IsBetween(type, APP_Button_Multiplayer_Sort_By_Name, APP_Button_Multiplayer_Sort_By_KVN))
         return make_unique<Options_MultiSortButton>(

@@ -18,7 +18,7 @@ namespace {
 void StartHosting() {
     const LaunchOptions& launch = *netComm->launch;
     const bool commanded = launch.mode == LaunchOptions::Mode::host && typedPasswords.shown.empty();
-    typedPasswords.KeepFor(TypedPasswords::ownGame);  // it goes to no server that is joined later
+    typedPasswords.KeepFor(TypedPasswords::ownGame);  // so that no server that is joined later gets it
     netComm->SetSessionPassword(commanded ? launch.password : typedPasswords.shown);
     netComm->joinPlayerName.clear();
     if (!netComm->Host(false, menuState.gameName)) return ShowGameMessage(netComm->failureText, false);
@@ -40,11 +40,11 @@ void StartNextEvent() {
 int Options_MultiSettingsOK::OnClick() {
     const bool running = game->IsRunning();
     if (running && !netComm->IsHosting()) return refused;
-    // The widgets change the settings of the mode; the game reads their copy.
     if (layer) layer->ApplyAll();
+    // The widgets have changed the settings of the mode. The game reads a copy of them, which is made here.
     playerFile->SetGameMode(multiplayerMode);
     running ? StartNextEvent() : StartHosting();
-    return refused;  // it has chosen the next page itself
+    return refused;  // the next page has been chosen here already
 }
 
 void Options_MultiSettingsOutput::OnPageEnter() {

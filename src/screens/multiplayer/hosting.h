@@ -5,7 +5,8 @@
 #include "ui/widgets/clickbutton.h"
 #include "ui/widgets/scrollingselect.h"
 
-// While a session runs, it takes all players to a new event with the track and the rules that are now set.
+// Starts hosting. While a session runs, it takes all players to a new event with the track and the rules that
+// are now set.
 class Options_MultiSettingsOK : public Options_ClickButton {
   public:
     int OnClick() override;

@@ -25,8 +25,8 @@ constexpr std::string_view joinPage = "KV2_MULTI_JOIN_MAIN";
 
 bool awaitingAnswer = false;
 bool isLeadingOn = false;  // a join has just begun or succeeded, and the page that is due belongs to it
-bool wasAdmitted = false;  // and has not been told of the end yet
-bool watches = false;      // who does is not asked for a car
+bool wasAdmitted = false;  // a server has let the player in, and he has not been told that this has ended
+bool watches = false;      // the player joins to watch, and so is not asked for a car
 
 void ShowJoinFailure() {
     optionsScreens->DropPopups();
@@ -38,7 +38,8 @@ bool BarsSpectators(const ServerInfo& server) {
            !server.settings.Has(NetSessionSettings::allowPassengers);
 }
 
-// On the page itself: what stands on its layer shows on any page.
+// Whether a widget of one of the types stands on the shown page itself. Those of the page's layer do not
+// count, since they show on any page.
 bool StandsOnShownPage(std::initializer_list<WidgetType> types) {
     return std::ranges::any_of(optionsScreens->GetShownGizmos(), [&](const Options_BaseGizmo* gizmo) {
         const std::optional<WidgetType> type = FindWidgetType(gizmo->typeName);
@@ -61,7 +62,7 @@ void ShowPasswordOfPage() {
     const bool servers = FindOnShownPage(APP_Button_Multiplayer_Join) ||
                          FindOnShownPage(TextInput_Multi_Host_IP_Address) ||
                          FindOnShownPage(APP_Unique_Selbox_Multiplayer_GameList);
-    if (ownGame && servers) return;  // it is for what is begun there
+    if (ownGame && servers) return;  // the page offers hosting and joining: the password serves either
     const Options_BaseGizmo* const typing = optionsScreens->GetKeyFocus();
     const bool amidAddress = typing && FindWidgetType(typing->typeName) == TextInput_Multi_Host_IP_Address;
     if (ownGame)
@@ -73,7 +74,9 @@ void ShowPasswordOfPage() {
 bool JoinChosenServer() {
     if (game->IsRunning()) return false;
     const std::optional<ServerInfo> server = GetSelectedServer();
-    if (!server && IsListedServerSelected()) {  // the address that is still typed is another one's
+    // While the list is being refreshed, its selected server cannot be joined, and nor must the typed address
+    // be, which is another server's.
+    if (!server && IsListedServerSelected()) {
         ShowGameMessage(netComm->browser->GetQueryStatusText(), false);
         return false;
     }
@@ -99,15 +102,16 @@ bool JoinChosenServer() {
 void FollowJoin() {
     isLeadingOn = false;
     const bool hostHasGone = wasAdmitted && IsNetworkGame() && !netComm->IsSessionActive();
-    if (std::exchange(watches, false) || hostHasGone) return EnterHostsSession();  // which tells him so
+    // When the host has gone, `EnterHostsSession` tells the player.
+    if (std::exchange(watches, false) || hostHasGone) return EnterHostsSession();
     if (wasAdmitted && !IsNetworkGame()) {
         wasAdmitted = false;
-        // A ban, for one, comes to light only when the track has been loaded.
+        // Some refusals, such as a ban, come to light only when the track has been loaded.
         if (!netComm->failureText.empty()) ShowJoinFailure();
     }
     if (netComm->GetNetworkRole() == NetworkRole::client)
-        netComm->players->RebuildNodeMaps();  // others choose their cars meanwhile
-    awaitingAnswer &= IsNetworkGame();  // else it has been given up
+        netComm->players->RebuildNodeMaps();  // shows the cars that others choose meanwhile
+    awaitingAnswer &= IsNetworkGame();        // outside a network game, the join has been given up
     if (!awaitingAnswer) return;
     const NetComm::JoinState state = netComm->PollJoin();
     awaitingAnswer = state == NetComm::JoinState::waiting;
@@ -141,9 +145,10 @@ bool HasTurnedFromJoin() {
     const bool isLedOn = std::exchange(isLeadingOn, false);
     if (!IsNetworkGame() || netComm->IsHosting() || game->IsRunning() || isLedOn) return false;
     if (game->GameMode() != multiplayerMode) return true;
-    // Other menus may offer hosting or the servers beside the cars, where a guest can still go on.
+    // Other menus may show hosting or the list of servers on the page of the cars. There a guest can still go
+    // on.
     if (!awaitingAnswer && StandsOnShownPage({APP_Button_TeamDriver})) return false;
-    // A guest of a game chooses no server, and neither a track nor a name for it.
+    // A guest of a game chooses no server, no track and no name for a game.
     return StandsOnShownPage(
         {APP_Button_Multiplayer_Join, APP_Unique_Selbox_Multiplayer_GameList, TextInput_Multi_Host_IP_Address,
          APP_Button_CircuitSelect, TextInput_MultiGameName, APP_Selbox_TrackList, APP_Selbox_TrackTreeList,
@@ -151,7 +156,7 @@ bool HasTurnedFromJoin() {
 }
 
 void JoinFromAnyPage() {
-    if (awaitingAnswer) return;  // the join button's click has begun it
+    if (awaitingAnswer) return;  // a click on the join button has begun the join
     if (Options_BaseGizmo* button = FindOnShownPage(APP_Button_Multiplayer_Join))
         optionsScreens->ActivateGizmo(*button);
     else if (JoinChosenServer())
@@ -169,7 +174,7 @@ Options_SpinBoxMultiGameSpectate::Options_SpinBoxMultiGameSpectate()
     : Options_BoolSpinBox(APP_SpinBox_MultiGameSpectate, mpFile->spectatorMode.current, "Off", "On") {}
 
 void Options_SpinBoxMultiGameSpectate::UpdateInput() {
-    // The box may also stand on the page where a game is hosted.
+    // On the page where a game is hosted, the box does not depend on the server that the list has selected.
     const bool joins = FindOnShownPage(APP_Unique_Selbox_Multiplayer_GameList);
     const std::optional<ServerInfo> server = joins ? GetSelectedServer() : std::nullopt;
     const bool barred = server && BarsSpectators(*server);
@@ -178,7 +183,7 @@ void Options_SpinBoxMultiGameSpectate::UpdateInput() {
     RefreshCaption();
 }
 
-// An input performs its actions on Escape too, with which nobody asks to join.
+// A text input performs its actions on Escape as well, but a player who presses that does not ask to join.
 void InitiateMultiplayerJoin(Options_BaseGizmo* caller) {
     const auto* input = dynamic_cast<const Options_TextInputBox*>(caller);
     if (optionsScreens && !(input && input->IsGivenUp())) JoinFromAnyPage();

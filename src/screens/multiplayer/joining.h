@@ -7,20 +7,22 @@
 #include "ui/widgets/clickbutton.h"
 #include "ui/widgets/text.h"
 
-// That of the server that would be joined now.
+// Shows the password of the server that would be joined now.
 void ShowPasswordOfChosenServer();
-void ShowPasswordOfPage();  // every frame, by each widget that names the own game or a server
-// The selected server, else the address that was typed. False, and the player is told, when no join begins.
+void ShowPasswordOfPage();  // called in every frame by the widgets that name the own game or a server
+// Joins the selected server, else the one at the address that was typed. False when no join begins, and then
+// the player is told why.
 bool JoinChosenServer();
-void InitiateMultiplayerJoin(Options_BaseGizmo* caller);  // the command of a widget, or of none
-void JoinFromAnyPage();  // by the join button if one shows; else the same, and its page is shown
+void InitiateMultiplayerJoin(Options_BaseGizmo* caller);  // a command of the menus; `caller` may be null
+void JoinFromAnyPage();  // clicks the join button if one shows, else joins without it and shows the join page
 
-// Every frame before a session, whatever page shows: the server's answer leads on to the choice of a vehicle,
-// or to the page that tells why not.
+// Called in every frame before a session, whatever page shows. The server's answer leads on to the choice of
+// a vehicle, or to the page that tells why not.
 void FollowJoin();
-void FollowAdmission();  // a join has succeeded
+void FollowAdmission();  // called when a join has succeeded
 void EnterHostsSession();
-// The page that has just been entered gives up the join: it is for choosing a server or for another race.
+// Whether the page that has just been entered gives up the join, because it is for choosing a server or for
+// another race.
 [[nodiscard]] bool HasTurnedFromJoin();
 
 class Options_JoinButton : public Options_ClickButton {
@@ -29,7 +31,7 @@ class Options_JoinButton : public Options_ClickButton {
     void UpdateButton() override { ShowPasswordOfPage(); }
 };
 
-// What the menus show of the state of a join or of a question for servers.
+// The text of a join's or a query's state, or a stand-in while there is none.
 [[nodiscard]] std::string_view OrBlank(std::string_view status);
 
 class Options_JoinProgress : public Options_Text {

@@ -51,11 +51,11 @@ std::string DescribeStartingTime(int32_t minutes) {
     }
     if (minutes < 0) return Pick({"Random", "Random Daytime"}, minutes - random, "Track Default");
     const std::string time = FormatMinutesOfDay(minutes);
-    const size_t half = time.rfind(' ') + 1;  // "AM" or "PM"
+    const size_t half = time.rfind(' ') + 1;  // where "AM" or "PM" begins
     return time.substr(0, half) + TranslateText(time.substr(half));
 }
 
-// None while it is not known.
+// The value of the rule in words; none while it is not known.
 std::optional<std::string> DescribeRule(WidgetType type) {
     if (IsBetween(type, APP_TextValue_MPSetting_ThrottleAssist, APP_TextValue_MPSetting_PitlaneAssist)) {
         const auto aid = DrivingAid(type - APP_TextValue_MPSetting_ThrottleAssist);

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int forcedViewShift = 13;  // in the details' aids
+constexpr int forcedViewShift = 13;  // the position of its bits in `ServerDetails::aids`
 int GetForcedView(const ServerDetails& details) { return details.aids >> forcedViewShift & 3; }
 
 // --- the description ------------------------------------------------------------------------------
@@ -23,7 +23,8 @@ std::string Line(std::string_view label, std::string_view separator, std::string
 }
 
 std::string DescribeForcedView(int forcedView) {
-    constexpr std::string_view views[] = {"TV Cockpit", "Nose", "Cockpit"};  // each step takes one away
+    // Level 1 allows all three views. Each higher level takes one off, from the left.
+    constexpr std::string_view views[] = {"TV Cockpit", "Nose", "Cockpit"};
     if (forcedView == 0) return TranslateText("None");
     std::string text;
     for (const std::string_view view : std::span(views).subspan(size_t(forcedView - 1)))
@@ -94,9 +95,9 @@ std::string FormatServerValue(const ServerInfo& server, WidgetType type) {
 
 // --- asking for the details ---------------------------------------------------------------------
 
-std::optional<size_t> askedServer;  // while it has not answered
+std::optional<size_t> askedServer;  // the server that has been asked and has not answered yet
 
-// Also has the server asked for its details, once each time that it is selected.
+// The selected server. Whenever another one is selected, that is asked for its details.
 std::optional<ServerInfo> AskSelectedServer() {
     std::optional<ServerInfo> server = GetSelectedServer();
     if (!server || server->hasDetails) {

@@ -27,7 +27,7 @@ class Options_TextValuesMPInfo : public Options_Text {
     const WidgetType type;
 };
 
-// Checked when the server takes an aid, or the free choice of a view, away.
+// Is checked when the server takes away an aid, or the free choice of a view.
 class Options_CheckBoxMultiDrivingAidsAllowed : public Options_CheckBox {
   public:
     explicit Options_CheckBoxMultiDrivingAidsAllowed(WidgetType widgetType) : type(widgetType) {}

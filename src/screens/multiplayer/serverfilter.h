@@ -6,7 +6,8 @@
 #include "screens/settings/settingspinbox.h"
 #include "ui/widgets/checkbox.h"
 
-inline constexpr int32_t localServers = 0, internetServers = 1;  // "Multiplayer Enum Type"
+// Values of the setting "Multiplayer Enum Type".
+inline constexpr int32_t localServers = 0, internetServers = 1;
 
 // A part of the question to the matchmaker. The setting holds the key of the label that shows.
 class Options_ServerFilterSpinBox : public Options_SettingSpinBox {
@@ -14,7 +15,7 @@ class Options_ServerFilterSpinBox : public Options_SettingSpinBox {
     struct Entry {
         std::string_view label, key = {};
     };
-    Options_ServerFilterSpinBox(PFString* entry, std::vector<Entry> choices);  // it need have no setting
+    Options_ServerFilterSpinBox(PFString* entry, std::vector<Entry> choices);  // `entry` may be null
 
     void Step(bool up) override;
     void RefreshCaption() override { SetText(entries[shown].label); }

@@ -15,7 +15,7 @@ constexpr uint32_t rowColour = 0xFFD3D3D3;
 constexpr char lockGlyph = char(185), crossGlyph = char(186), tickGlyph = char(187);  // of the list's font
 
 std::vector<Options_MultiGameList*> gameLists;  // in the order in which they were made
-std::vector<std::string> typedAddresses;        // the first rows, which have no data
+std::vector<std::string> typedAddresses;        // shown as the first rows, whose data is empty
 
 Options_MultiGameList* GetMainList() {
     return GetUniqueWidget<Options_MultiGameList>(APP_Unique_Selbox_Multiplayer_GameList);
@@ -53,7 +53,7 @@ std::string FormatRow(const ServerInfo& server, std::string_view letters) {
     return row;
 }
 
-// Nothing is known of such a server but where it is.
+// The row of an address that the player has typed. Nothing else is known of that server.
 std::string FormatRow(std::string_view address, std::string_view letters) {
     std::string row;
     for (const char letter : letters) AppendTab(row += letter == 'n' ? address : " ");
@@ -133,7 +133,7 @@ void RebuildGameLists() {
     for (Options_MultiGameList* list : gameLists) {
         list->SetSelectable(any);
         if (list->GetItemText(selectedRow) == selected)
-            list->SelectIndex(selectedRow);  // another one may look just like it
+            list->SelectIndex(selectedRow);  // another server's row may have the same text
         else
             list->SelectByText(selected);
         if (!any) list->AddItem(TranslateText("No Games Available"), {.layout = "8"});
@@ -145,7 +145,7 @@ void DropServerSelection() {
 }
 
 void Options_MultiGameList::AddTypedAddress(std::string_view address) {
-    netComm->browser->WaitForQuery();  // no row changes while one runs
+    netComm->browser->WaitForQuery();  // rows must not change while a query runs
     std::erase_if(typedAddresses, [&](const std::string& known) { return TextEqualNoCase(known, address); });
     typedAddresses.emplace(typedAddresses.begin(), address);
     RebuildGameLists();

@@ -14,14 +14,14 @@ struct ServerInfo {
     size_t index = 0;
     ServerListing listing;
     NetSessionSettings settings;
-    bool hasMod = false;      // it is installed here
-    bool hasDetails = false;  // the server itself has filled in those of the listing
+    bool hasMod = false;      // its mod is installed here
+    bool hasDetails = false;  // the server itself has sent the listing's details
 
     [[nodiscard]] bool HasOurVersion() const;
     [[nodiscard]] std::string GetModName() const;  // as the catalogue shows it
 };
 
-// Of a server that looks fit to join, and of one that does not.
+// The colours of the selected row, for a server that looks fit to join and for one that does not.
 inline constexpr uint32_t fitServerColour = 0xFFFFFF00, unfitServerColour = 0xFFFFFACD;
 
 // CAPTION1 has a letter for each column: w password, n name, m mod, c track, h players, p mod id, a whether
@@ -40,19 +40,18 @@ class Options_MultiGameList : public Options_ScrollingSelect {
     void ScrollDown() override;
     void ScrollToEnd() override;
 
-    static void AddTypedAddress(std::string_view address);  // and selects it
+    static void AddTypedAddress(std::string_view address);  // also selects it
 
   private:
-    void Mirror() const;  // the others get this one's selection and view
+    void Mirror() const;  // gives the other lists this one's selection and view
 };
 
 void RebuildGameLists();
 void DropServerSelection();
 [[nodiscard]] std::optional<ServerInfo> GetServerInfo(size_t index);
-// At most one of the two has an answer.
-[[nodiscard]] std::optional<ServerInfo> GetSelectedServer();
-[[nodiscard]] std::optional<std::string> GetSelectedAddress();
-[[nodiscard]] bool IsListedServerSelected();  // also while the list is being refreshed
+[[nodiscard]] std::optional<ServerInfo> GetSelectedServer();    // none when a typed address is selected
+[[nodiscard]] std::optional<std::string> GetSelectedAddress();  // none unless a typed address is selected
+[[nodiscard]] bool IsListedServerSelected();  // stays true while the list is being refreshed
 
 // Friends and bookmarks. No service fills them; a press in one takes the selection from the other.
 class Options_ContactList : public Options_ScrollingSelect {

@@ -16,14 +16,14 @@ class Options_MultiRefreshStop : public Options_ClickButton {
     int OnClick() override;
 };
 
-[[nodiscard]] std::string DescribeQuery();  // how far the list has come
+[[nodiscard]] std::string DescribeQuery();  // how much of the server list has been fetched
 
 class Options_MultiAddServer : public Options_ClickButton {
   public:
     int OnClick() override;
 };
 
-// Every click, on whichever of them, turns the direction round.
+// Sorts the list by one column. Every click on any of these buttons also reverses the direction.
 class Options_MultiSortButton : public Options_ClickButton {
   public:
     explicit Options_MultiSortButton(ServerBrowserState::Column sortedBy) : column(sortedBy) {}

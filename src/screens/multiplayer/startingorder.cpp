@@ -12,13 +12,13 @@ using Pane = Options_SelBoxMPQualOrder::Pane;
 
 constexpr std::string_view dragKind = "Qual Order Object", dragPicture = "Q_Order0000.bmp";
 
-std::vector<int> panes[2];  // slots
+std::vector<int> panes[2];  // slot indices, by `Pane`
 
 bool IsListed(int slot) {
     return std::ranges::count(panes[0], slot) + std::ranges::count(panes[1], slot) > 0;
 }
 
-// Drivers come and go while the host is at work.
+// Keeps the panes up to date, since drivers come and go while the host is at work.
 void FollowField() {
     const auto hasDriver = [](int index) {
         const VehicleSlot* slot = field::Find(index);
@@ -29,7 +29,7 @@ void FollowField() {
         if (hasDriver(slot.index) && !IsListed(slot.index)) panes[Pane::unordered].push_back(slot.index);
 }
 
-// To the end for a row that the pane does not have.
+// Moves a slot into a pane, to its end when the pane does not have that row.
 void Move(int slot, Pane to, int row) {
     if (!IsListed(slot)) return;
     for (std::vector<int>& slots : panes) std::erase(slots, slot);

@@ -9,7 +9,7 @@
 
 namespace {
 
-// The simulation thread sends it to the server.
+// Hands the vote to the simulation thread, which sends it to the server.
 void PostVote(int type, std::string_view text = {}) {
     GameEvent event;
     event.Init(Delivery::unrecorded, EventCategory::other, field::Now(), type, int(text.size()));
@@ -48,7 +48,7 @@ void Options_MultiVote::Send() const {
                  (ban ? "/callvote ban " : "/callvote kick ") + FindSelectedVehicle()->GetDriverName());
     } else if (type >= APP_Button_Multiplayer_Vote_Yes) {
         PostVote(type == APP_Button_Multiplayer_Vote_Yes ? ControlMessage::voteYes : ControlMessage::voteNo);
-    } else {  // the calls are in the order of their messages
+    } else {  // the buttons that call a vote have the same order as their messages
         PostVote(ControlMessage::callNextSession + (type - APP_Button_Multiplayer_Call_Vote_Session));
     }
 }

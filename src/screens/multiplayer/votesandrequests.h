@@ -4,7 +4,7 @@
 #include "screens/widgettype.h"
 #include "ui/widgets/clickbutton.h"
 
-// After a click it rests for a while, so that nobody floods the others.
+// A button that rests for a while after a click, so that nobody floods the others.
 class Options_RestingButton : public Options_ClickButton {
   public:
     int OnClick() override;
@@ -22,7 +22,7 @@ class Options_RestingButton : public Options_ClickButton {
     float countdown = 0;   // s
 };
 
-// Calls a vote or answers one; only a dedicated server holds them.
+// Calls a vote or answers one. Only a dedicated server holds votes.
 class Options_MultiVote : public Options_RestingButton {
   public:
     explicit Options_MultiVote(WidgetType widgetType) : Options_RestingButton(widgetType, 1) {}
@@ -33,7 +33,8 @@ class Options_MultiVote : public Options_RestingButton {
     bool NamesADriver() const;
 };
 
-// Sends the player's setup to the selected driver, else to all. No server answers a request for a replay.
+// Sends the player's setup to the selected driver, else to all. The button that asks for a replay sends
+// nothing, since no server answers that.
 class Options_MultiAction : public Options_RestingButton {
   public:
     explicit Options_MultiAction(WidgetType widgetType) : Options_RestingButton(widgetType, 3) {}

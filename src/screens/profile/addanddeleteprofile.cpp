@@ -27,7 +27,8 @@ bool IsReserved(std::string_view fileName) {
     return false;
 }
 
-// All that is there of a profile when the program was killed while it made it.
+// Whether the folder has nothing but the first files of a profile, as when the program was killed while it
+// made one.
 bool HoldsOnlyBeginnings(const std::string& folder) {
     return std::ranges::all_of(platform::ListFolder(folder + '\\'), [](const platform::FolderEntry& entry) {
         return !entry.folder &&
@@ -37,11 +38,12 @@ bool HoldsOnlyBeginnings(const std::string& folder) {
 
 bool HasSettings(const std::string& profile) {
     SmartFile file;
-    if (!file.OpenRead(profile)) return platform::FileExists(profile);  // nobody knows what it has
+    if (!file.OpenRead(profile)) return platform::FileExists(profile);  // an unreadable file may have some
     return std::make_unique<ProfileSettings>()->settings.Read(file) > 0;
 }
 
-// What is left of a profile whose settings are removed or damaged: it lives on under the same name.
+// Whether the folder is that of a profile whose settings were removed or damaged, but whose career is still
+// there. A new profile of that name goes on with this career.
 bool HoldsCareerWithoutSettings(const std::string& folder) {
     if (HasSettings(folder + '\\' + std::string(GetPathFileName(folder)) + ".plr")) return false;
     return std::ranges::any_of(platform::ListFolder(folder + '\\'), [](const platform::FolderEntry& entry) {
@@ -59,7 +61,7 @@ bool IsTaken(std::string_view fileName) {
 
 bool CreateProfileFiles(std::string_view name) {
     career.Reset();
-    // The menus have shown the presets already, and applied them to the settings before these.
+    // The presets must be applied here: the menus have applied them only to the old profile's settings.
     const auto fresh = std::make_unique<PlayerFile>();
     fresh->ApplyBasicRules();
     fresh->ApplyDifficulty();
@@ -81,10 +83,10 @@ int Fail(std::string_view message) {
 
 void TakeUpProfile() {
     optionsScreens->ReleaseSceneDisplays();
-    garageState.comparedCar.clear();  // the setup is another player's, in his units
+    garageState.comparedCar.clear();  // that setup is another player's, in his units
     playerFile->SetGameMode(grandPrixMode, false);
     game->LoadStartMod();
-    hwInput->BuildControlNames();  // those of the quick chats
+    hwInput->BuildControlNames();  // the quick chats are named by the profile
     hwInput->ApplyAxisZones();
     hwInput->SetDefaultControlModes();
     SetMusicVolume(playerFile->musicVolume);
@@ -115,7 +117,7 @@ int Options_AddProfileButton::OnClick() {
     helmetManager.Select(0);
     nationalityManager.Select(0);
     menuState.newProfileName.clear();
-    menuState.GameMessageText.clear();  // the attempt before may have failed
+    menuState.GameMessageText.clear();  // it may tell that an earlier attempt failed
     return handled;
 }
 
@@ -136,12 +138,12 @@ void Options_AddProfileButton::SetNewProfileMode(bool on) {
 int Options_DeleteProfileButton::OnClick() {
     const std::string name = playerFile->GetProfileName();
     if (name.empty() || game->IsRunning()) return refused;
-    (void)playerFile->Save();  // it counts only when the files stay
+    (void)playerFile->Save();  // matters only when the files cannot be deleted
     const bool deleted = DeleteProfileFiles(name);
     if (!playerFile->LoadProfile()) return Fail("No profile can be read");
     TakeUpProfile();
     if (!deleted) return Fail("The profile cannot be deleted");
-    // Without another one the menus' next frame asks for a first name.
+    // Without another profile, the menus' next frame asks for the name of a first one.
     return playerFile->firstProfile ? refused : handled;
 }
 

@@ -4,7 +4,7 @@
 #include "ui/widgets/clickbutton.h"
 #include "ui/widgets/text.h"
 
-// Makes one of the name that was typed, and takes it up.
+// Makes a profile of the name that was typed, and takes it up.
 class Options_AddProfileButton : public Options_ClickButton {
   public:
     int OnClick() override;
@@ -16,13 +16,13 @@ class Options_AddProfileButton : public Options_ClickButton {
     bool needsName = true;
 };
 
-// Deletes the one in use, with all that its folder holds.
+// Deletes the profile in use, with all that its folder holds.
 class Options_DeleteProfileButton : public Options_ClickButton {
   public:
     int OnClick() override;
 };
 
-// The right button shows and hides the driver's statistics.
+// A press of the right mouse button shows or hides the driver's statistics.
 class Options_TextValueProfileName : public Options_Text {
   public:
     Options_TextValueProfileName() { translate = false; }
@@ -33,4 +33,4 @@ class Options_TextValueProfileName : public Options_Text {
     int OnRightPress() override;
 };
 
-void TakeUpProfile();  // one has been loaded: its mod, track, vehicle and controls follow
+void TakeUpProfile();  // called when a profile was loaded: takes its mod, track, vehicle and controls

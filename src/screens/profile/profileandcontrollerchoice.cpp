@@ -25,7 +25,7 @@ std::vector<ListedFile> ListFolder(Folder folder, std::string_view pattern,
 
 }  // namespace
 
-// A profile lies in a folder of its name; a copy of its file elsewhere is none.
+// A profile lies in a folder of its own name. A copy of its file elsewhere does not count.
 std::vector<ListedFile> ListProfiles() {
     std::vector<ListedFile> files =
         ListFolder(Folder::userData, "*.PLR", {.recursive = true, .archives = false});
@@ -53,7 +53,7 @@ void Options_FileSelectBox::Rescan() {
     SetText(shownName);
 }
 
-// Others make, delete and load files too.
+// Reads the folder anew when another widget has made, deleted or loaded a file.
 void Options_FileSelectBox::UpdateInput() {
     if (shownName != GetCurrentName()) Rescan();
 }
@@ -64,7 +64,7 @@ void Options_FileSelectBox::Step(bool up) {
     const int next = up ? (index + 1) % count : index <= 0 ? count - 1 : index - 1;
     if (next == index) return;
     screens->ReleaseSceneDisplays();
-    // A file that cannot be taken is passed over with the next step.
+    // The step counts even when the file cannot be loaded, so that the next step passes it over.
     index = next;
     Select(files[size_t(next)]);
     UpdateInput();
@@ -112,7 +112,7 @@ std::string Options_PlayerProfileSelect::GetCurrentName() const {
 }
 
 void Options_PlayerProfileSelect::Select(const ListedFile& file) {
-    if (game->IsRunning()) return;  // the session needs its mod
+    if (game->IsRunning()) return;  // the session still needs its mod
     if (!playerFile->Save())
         ShowGameMessage(TranslateText("The profile cannot be saved"), false);
     else if (!playerFile->LoadFile(file.path))

@@ -7,9 +7,9 @@ struct ListedFile {
     std::string path;
     std::string name;  // as it is shown: without folder, extension and escapes
 };
-std::vector<ListedFile> ListProfiles();  // by name
+std::vector<ListedFile> ListProfiles();  // sorted by name
 
-// Its first friend, if it has one, drops down on a press.
+// The widget's first friend, if it has one, is a list that drops down on a press.
 class Options_FileSelectBox : public Options_SpinBox {
   public:
     Options_FileSelectBox() : Options_SpinBox(leftPlace) { translateValue = autoRepeat = false; }
@@ -29,7 +29,7 @@ class Options_FileSelectBox : public Options_SpinBox {
     virtual void Select(const ListedFile& file) = 0;
 
     std::vector<ListedFile> files;
-    int index = -1;  // of the current one
+    int index = -1;  // of the current file
 
   private:
     void Rescan();
@@ -46,7 +46,7 @@ class Options_PlayerProfileSelect : public Options_FileSelectBox {
     void Select(const ListedFile& file) override;
 };
 
-// It only names the file: a button loads it.
+// Only names the controller file, which a button then loads.
 class Options_ControllerFileSelect : public Options_FileSelectBox {
   public:
     void OnPageEnter() override;

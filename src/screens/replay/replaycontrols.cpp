@@ -11,7 +11,8 @@
 
 namespace {
 
-// They follow the playback modes. The replay keeps no bookmarks, and lets their commands pass.
+// More commands, numbered after the playback modes. They have no effect, since the replay keeps no
+// bookmarks.
 enum : int8_t { removeAllBookmarks = 13, nextBookmark, previousBookmark, saveBookmarks };
 
 constexpr std::pair<WidgetType, int8_t> commands[] = {
@@ -29,7 +30,8 @@ constexpr std::pair<WidgetType, int8_t> commands[] = {
     {APP_Button_ReplayGotoNextBookmark, nextBookmark},
     {APP_Button_ReplayGotoPrevBookmark, previousBookmark}};
 
-// The view is asked for first: a step begins it before it looks at the events.
+// The view is requested before the event is posted: a simulation step begins the view first, and looks at the
+// events then.
 template <EventPayload Payload>
 void PostReplayEvent(int type, const Payload& payload) {
     if (!game->IsRunning()) return;

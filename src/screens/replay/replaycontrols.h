@@ -30,5 +30,5 @@ class Options_ReplaySlider : public Options_HSliderBar {
     void UpdateSlider() override;
 
   private:
-    float position = 0;  // in the recording
+    float position = 0;  // from 0 to 1, in the recording
 };

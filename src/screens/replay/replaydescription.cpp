@@ -23,7 +23,7 @@ std::string FindSeriesName(std::string_view mod) {
     return std::string(definition.root.GetValue("Mod Name").value_or(name));
 }
 
-// Below 0 the session took the track's own time, or a random one.
+// A negative number means that the session began at the track's own time, or at a random one.
 std::string FormatStartTime(int minutes) {
     return minutes < 0 ? TranslateText("N/A") : FormatText("%2d:%.2d", minutes / 60, minutes % 60);
 }

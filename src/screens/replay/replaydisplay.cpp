@@ -19,7 +19,8 @@
 
 namespace {
 
-// It shows as much across as on the whole screen. The passes that follow a view keep to its viewport.
+// Draws the view into a part of the screen, with as much to see from left to right as on the whole screen.
+// All that is drawn for the view keeps to that part.
 void RenderInto(View& view, const FlatRect& pixels, bool withLabels) {
     constexpr float widestFov = 2.8f;  // rad
     const ViewRect whole = view.GetViewport();
@@ -47,13 +48,13 @@ MenuRect Options_ReplayDisplay::GetViewRect() const {
 void Options_ReplayDisplay::Draw() {
     const VehicleSlot* viewed = dynMan->GetViewedSlot();
     if (!game->IsRunning() || !viewed || !GetMenuTarget()) return;
-    if (replayMan->replayLoaded && !replayMan->viewActive) return;  // nobody is in his place yet
+    if (replayMan->replayLoaded && !replayMan->viewActive) return;  // the cars are not in their places yet
     if (!ReadBetweenSteps([&] { return viewed->IsInUse(); })) return;
     View* view = vidMan->trackScene ? vidMan->trackScene->FindView("MAINVIEW") : nullptr;
     const FlatRect pixels = ToPixels(GetViewRect());
     if (!view || pixels.width < 1 || pixels.height < 1) return;
     // The overlays are laid out for the whole screen: around a smaller view they would lie on the menus. Only
-    // the labels go by the view.
+    // the labels adapt to the view's size.
     const bool overlays = Width() + 1 >= designSize.width && Height() + 1 >= designSize.height;
     RenderInto(*view, pixels, !overlays);
     if (overlays) onScreen->DrawFrame();
@@ -70,8 +71,8 @@ void Options_ReplayDisplay::OnPageEnter() {
 void Options_ReplayDisplay::UpdatePicture() {
     LeaveFailedReplay(*screens);
     const bool fullScreen = TextEqualNoCase(caption1, "MAX");
-    // The clock has gone back: the host has begun another session. On the whole screen it would look as if
-    // the player sat in his car, which waits for him.
+    // When the clock has gone back, the host has begun another session, and the player's car waits for him.
+    // So the full screen ends: the player would take its picture for the view from his car.
     const double now = game->GetSimTime();
     const bool newSession = IsNetworkGame() && now + 1 < std::exchange(sessionTime, now);
     if (fullScreen && newSession) return void(screens->GoBack());

@@ -21,7 +21,7 @@ namespace {
 
 constexpr std::string_view cannotPlay = "The replay cannot be played:";
 
-std::string fileAskedAbout;  // the leave to overwrite holds for no other
+std::string fileAskedAbout;  // the player's permission to overwrite holds for this file alone
 
 std::string GetReplayFolder() { return FolderRegistry::Get().GetReplayFolder(); }
 
@@ -125,7 +125,7 @@ void Options_PlayReplayButton::StartPlayback() {
     menuState.replayListPage = screens->GetCurrentPageName();
 }
 
-// An ordinary session has been loaded in its place.
+// When a replay cannot be loaded, an ordinary session is loaded in its place. This ends that session.
 void LeaveFailedReplay(Options_Screens& screens) {
     if (menuState.replayListPage.empty() || !game->IsRunning()) return;
     const std::string listPage = std::exchange(menuState.replayListPage, {});

@@ -4,7 +4,7 @@
 #include "ui/widgets/clickbutton.h"
 #include "ui/widgets/scrollingselect.h"
 
-// It looks at the folder every few seconds. A row's data is its file.
+// The saved replays. The list reads the folder anew every few seconds. A row's data is its file.
 class Options_ReplayList : public Options_ScrollingSelect {
   public:
     Options_ReplayList() { translateItems = false; }
@@ -20,7 +20,7 @@ class Options_ReplayList : public Options_ScrollingSelect {
     float refreshCountdown = 0;  // s
 };
 
-// Disabled while no replay is selected. As it is, it only leads to the question before deleting.
+// Is disabled while no replay is selected. A click only leads to the question before deleting.
 class Options_ToDeleteReplayButton : public Options_ClickButton {
   public:
     void UpdateButton() override;
@@ -39,12 +39,12 @@ class Options_PlayReplayButton : public Options_ClickButton {
   private:
     void StartPlayback();
 
-    bool playPending = false;  // until no session is loaded
+    bool playPending = false;  // playback begins once no session is loaded
 };
 
 class Options_ButtonReplayRename : public Options_ClickButton {
   public:
-    enum Kind { confirm, select };  // the one beside the new name; the one that leads there
+    enum Kind { confirm, select };  // the button beside the new name; the one that leads to it
     explicit Options_ButtonReplayRename(Kind ownKind) : kind(ownKind) {}
 
     int OnClick() override;

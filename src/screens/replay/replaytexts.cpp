@@ -50,7 +50,7 @@ std::string WithUnit(double value, std::string_view unit) {
 }
 
 std::string DescribeVehicle(WidgetType type, const VehicleSlot& slot) {
-    // A replay moves only what is drawn of a vehicle.
+    // Reads the state that is drawn, since a replay moves nothing else of a vehicle.
     const std::lock_guard lock(slot.vehicle->frameStateLock);
     const FrameState& shown = slot.vehicle->frameState;
     switch (type) {

@@ -46,7 +46,7 @@ Options_AIAggressionSlider::Options_AIAggressionSlider()
     : Options_DifficultySlider(APP_Slider_GameOpt_AIDriverAggression, &playerFile->aiAggression.current, 0,
                                1) {}
 
-// The series may have changed since the menus were built.
+// Looks the mark up again, since the series may have changed since the menus were built.
 void Options_AIAggressionSlider::OnPageEnter() {
     Options_DifficultySlider::OnPageEnter();
     recommended = GetSeasonNumber("RecommendedAIAggression", -1);

@@ -1,4 +1,4 @@
-// The opponents' strength and aggression, and the damage. To touch one makes the difficulty "Custom".
+// The opponents' strength and aggression, and the damage. Touching a slider makes the difficulty "Custom".
 #pragma once
 
 #include "game/settings/profilesettings.h"
@@ -20,7 +20,8 @@ class Options_DifficultySlider : public Options_HSliderBar {
     const SliderValue setting;
 };
 
-// While its game mode is the chosen one, a change also reaches the settings in use.
+// Sets the opponents' strength of one game mode. While that mode is chosen, the settings in use change as
+// well.
 class Options_AIDriverStrengthSlider : public Options_DifficultySlider {
   public:
     Options_AIDriverStrengthSlider(WidgetType widgetType, GameModeSettings& settings);
@@ -31,7 +32,8 @@ class Options_AIDriverStrengthSlider : public Options_DifficultySlider {
     const ProfileMode mode;
 };
 
-// The same, but for a host, whose clients have been told the old value.
+// Sets the damage of one game mode. While that mode is chosen, the settings in use change as well, except in
+// a network game, whose clients have been told the old value.
 class Options_DamageMultiplierSlider : public Options_DifficultySlider {
   public:
     Options_DamageMultiplierSlider(WidgetType widgetType, GameModeSettings& settings);
@@ -42,7 +44,7 @@ class Options_DamageMultiplierSlider : public Options_DifficultySlider {
     const ProfileMode mode;
 };
 
-// A mark shows what the season recommends.
+// How aggressive the opponents are. A mark shows what the season recommends.
 class Options_AIAggressionSlider : public Options_DifficultySlider {
   public:
     Options_AIAggressionSlider();

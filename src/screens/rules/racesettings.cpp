@@ -120,7 +120,8 @@ std::string ShowCriteria(Mode& mode) {
     return index < std::size(names) ? names[index] : "? Unknown ?";
 }
 
-// The laps or the time. The criteria say whether it is a share of the track's race, a count, or of no use.
+// One of the two limits of a race, its laps or its time. The criteria say whether it is a share of the
+// track's race, a count, or not in use.
 struct RaceLimit {
     int32_t share, count;
     PFLong Mode::*entry;
@@ -196,7 +197,7 @@ struct Options_RaceSettingSpinBox::Kind {
     WidgetType first;
     void (*step)(Mode&, bool up);
     std::string (*show)(Mode&);
-    // Of the types from the first on.
+    // The game modes of the type `first` and of the types that follow it.
     std::vector<ProfileMode> modes = {grandPrixMode};
 };
 

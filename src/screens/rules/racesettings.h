@@ -6,7 +6,7 @@
 // A setting with its own way to step and to read.
 class Options_RaceSettingSpinBox : public Options_SettingSpinBox {
   public:
-    struct Kind;                                   // a row of racesettings.cpp
+    struct Kind;                                   // a row of the table in racesettings.cpp
     static const Kind* FindKind(WidgetType type);  // none for the type of another widget
 
     Options_RaceSettingSpinBox(WidgetType widgetType, const Kind& itsKind)

@@ -28,8 +28,8 @@ bool IsRun(WeekendSession session) {
     return session >= qualifying ? GetCount(session) > 0 : GetSwitch(session);
 }
 
-// A practice that is switched off takes the later ones with it; one that is switched on brings those before
-// it, from the second on.
+// Switching a practice off also switches off the later ones. Switching one on also switches on those before
+// it, from the second one on.
 void SetRun(WeekendSession session, bool on) {
     if (session >= qualifying) return void(GetCount(session).SetClamped(on));
     GetSwitch(session).SetClamped(on);

@@ -20,7 +20,7 @@ class Options_SBSessionCheckBox : public Options_CheckBox {
     const WeekendSession session;
 };
 
-// It shows while its session is not run.
+// Shows while its session is switched off.
 class Options_Picture_Active_Session : public Options_Picture {
   public:
     explicit Options_Picture_Active_Session(WeekendSession which) : session(which) {}

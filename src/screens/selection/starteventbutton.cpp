@@ -18,13 +18,14 @@ namespace {
 
 using List = FilteredVehicleList;
 
-// The widgets change the settings of a mode; the game reads their copy.
+// Sets the mode even if it is set already: the widgets have changed its settings, of which the game reads a
+// copy.
 void TurnToWeekend() {
     LeaveSeason();
     playerFile->SetGameMode(grandPrixMode);
 }
 
-// Tells how many cars may be opponents.
+// Lists the cars that may be opponents, and gives their number.
 int ListOpponents() { return filteredVehicles.Build(playerFile->GetVehicleFilter(), List::excludeNoAI); }
 
 void AdvertiseFixedUpgrades() {
@@ -70,7 +71,7 @@ int Options_CircuitSelectButton::OnClick() {
         GoOnToHosting();
     else
         StartWeekend();
-    return refused;  // it has chosen the next page itself
+    return refused;  // the next page has been chosen here already
 }
 
 void Options_CircuitSelectButton::StartWeekend() {
@@ -82,7 +83,7 @@ void Options_CircuitSelectButton::StartWeekend() {
 }
 
 void Options_CircuitSelectButton::GoOnToHosting() {
-    if (!netComm->IsHosting()) netComm->LeaveSession();  // a guest may find this button beside the cars
+    if (!netComm->IsHosting()) netComm->LeaveSession();  // the player may still be a guest of another game
     playerFile->SetGameMode(multiplayerMode);
     AdvertiseFixedUpgrades();
     if (filteredVehicles.Build("*", List::excludePaceCar | List::skipUnlockTest) == 0) {

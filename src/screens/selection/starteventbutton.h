@@ -3,7 +3,8 @@
 
 #include "ui/widgets/clickbutton.h"
 
-// The rules and the pay of a season are for its own races. Nothing while a session is loaded.
+// Goes back to the mod's own rules and pay, since those of a season are for its own races. Does nothing while
+// a session is loaded.
 void LeaveSeason();
 
 class Options_CircuitSelectButton : public Options_ClickButton {

@@ -14,7 +14,7 @@ class Options_TrackStatsText : public Options_ScrollingSelect {
     void Update() override;
 
   private:
-    const TrackEntry* shownTrack = nullptr;  // only to be compared
+    const TrackEntry* shownTrack = nullptr;  // only compared, since the track may be gone
 };
 
 // Columns: a margin, class, laps, best lap, best in qualifying, best in a race.

@@ -15,7 +15,8 @@ bool IsClient() { return netComm->GetNetworkRole() == NetworkRole::client; }
 
 void Options_TeamDriverButton::UpdateButton() {
     if (playerFile->GetGameMode() != multiplayerMode) return;
-    // A list beside it shows one that he only looks at.
+    // Where the page has a list of vehicles, the current vehicle may be one that the player only looks at. So
+    // it stays.
     if (IsClient() && screens->FindGizmos<Options_VehicleList>(true).empty())
         SelectVehicleByPath(playerFile->vehicleFile.current);
     const bool nothingToDrive = !IsClient() && filteredVehicles.GetCount() == 0;
@@ -33,8 +34,8 @@ int Options_TeamDriverButton::OnClick() {
         EnterHostsSession();
     } else if (mode == multiplayerMode) {
         mpFile->defaultGameName.Set("");
-        mpFile->spectatorMode.SetClamped(false);  // who takes a car means to drive it
+        mpFile->spectatorMode.SetClamped(false);  // a player who takes a car wants to drive it
         GoToPage("MPRULESSETTINGS");
     }
-    return refused;  // it has chosen the next page itself
+    return refused;  // the next page has been chosen here already
 }

@@ -3,7 +3,7 @@
 
 #include "ui/widgets/clickbutton.h"
 
-// On to the next step of the game mode.
+// Leads on to the next step of the game mode.
 class Options_TeamDriverButton : public Options_ClickButton {
   public:
     void UpdateButton() override;

@@ -1,4 +1,4 @@
-// With these a host, or a player who races alone, adds an opponent to the field or removes a driver from it.
+// Buttons with which a host, or a player who races alone, adds an opponent to the field or removes a driver.
 #pragma once
 
 #include "ui/widgets/clickbutton.h"

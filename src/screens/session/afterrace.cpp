@@ -14,7 +14,7 @@ int Options_ButtonPostRaceNav::OnClick() {
     return handled;
 }
 
-// Before he has raced, one careless click would cost the player a season's race.
+// Is disabled while the player still has to race for his season: one careless click would cost him that race.
 void Options_ButtonPostRaceNav::UpdateButton() {
     const VehicleSlot* player = field::Player();
     SetDisabled(game->IsRunning() && game->GameMode() == championshipMode && game->IsRaceSession() &&

@@ -18,5 +18,5 @@ class Options_Button_PrintResults : public Options_ClickButton {
 
   private:
     bool toolInstalled = false;
-    float printingTime = 0;  // s that it still says so
+    float printingTime = 0;  // s for which the caption is still "Printing..."
 };

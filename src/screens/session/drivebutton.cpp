@@ -63,7 +63,7 @@ void Options_ToRealtimeButton::ClickUnattended() {
 
 void Options_ToRealtimeButton::UpdateButton() {
     constexpr uint32_t framesPerTestClick = 512;
-    constexpr float skipAgainAfter = 5;  // s
+    constexpr float skipAgainAfter = 5;  // s to the next click, once the player is back here
     const bool enabled = MayDrive();
     if (enabled && options->autoTest != Options::noAutoTest && testFrames++ % framesPerTestClick == 0)
         ClickUnattended();

@@ -48,7 +48,7 @@ int Options_SessionEndButton::OnClick() {
 }
 
 bool Options_SessionEndButton::HasSessionJustBegun() const {
-    constexpr float aSecondPress = 2;  // s
+    constexpr float aSecondPress = 2;  // s; an earlier press was meant for the session before
     if (!game->IsRunning() || !IsNetworkGame() || field::Now() >= aSecondPress) return false;
     screens->DropPopups();
     return true;

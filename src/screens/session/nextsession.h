@@ -10,9 +10,9 @@ class Options_SessionEndButton : public Options_ClickButton {
     int OnClick() final;
 
   protected:
-    virtual int EndSession() = 0;  // as `OnClick`
-    // In the first seconds of a network game's session. Neither a second press nor a dialog that is still
-    // open is meant for it.
+    virtual int EndSession() = 0;  // returns what `OnClick` returns
+    // True in the first seconds of a network game's session. A second press, or a dialog that is still open,
+    // was meant for the session before.
     bool HasSessionJustBegun() const;
 };
 

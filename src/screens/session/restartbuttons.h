@@ -1,4 +1,4 @@
-// With these a host, or a player who races alone, begins the race or the whole weekend anew.
+// Buttons with which a host, or a player who races alone, begins the race or the whole weekend anew.
 #pragma once
 
 #include "screens/session/nextsession.h"

@@ -32,17 +32,17 @@ void SimulateRestOfSession(Options_Screens* screens) {
     replayMan->state = 0;
     replayMan->suspended = true;
 
-    // Before its start a race's times are those of the grid or the formation lap.
     SessionTimes& times = steward->times;
+    // A race that has not started gets its times here: until now it has those of the grid or formation lap.
     if (game->IsRaceSession() && !IsSessionUnderway())
         times.Begin(field::Now(), field::Now() + times.raceTimeLimit);
     SessionSimulation simulation(times.phaseEnd);
-    ParkAIVehicles();                       // from where the simulation has met them
+    ParkAIVehicles();                       // after the simulation has noted where they are
     constexpr uint32_t betweenDraws = 100;  // ms; a long race has hundreds of steps
     for (uint32_t drawn = platform::TickCount(); simulation.Step();) {
         osMan->PumpMessages();
         if (!screens || platform::TickCount() - drawn < betweenDraws) continue;
-        screens->Draw();  // and no update: a button could start all this again
+        screens->Draw();  // without an update: a button could start all this again
         drawn = platform::TickCount();
     }
     if (!game->IsRaceSession()) game->SetSimTime(times.phaseEnd + 1);

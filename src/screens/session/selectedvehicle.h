@@ -7,7 +7,8 @@
 
 class VehicleSlot;
 
-// In the first of these lists that has a selection, or in any. Only those count that stand on the page that
-// shows, or on the last one that had any. None also while a list shows laps.
+// The vehicle that is selected in the first of these lists that has a selection; without an argument, in any
+// list. Only lists on the page that shows count, or those on the last page that had any. A list that shows
+// laps has no selection.
 VehicleSlot* FindSelectedVehicle(std::initializer_list<WidgetType> raceGrids);
 VehicleSlot* FindSelectedVehicle();

@@ -48,7 +48,7 @@ std::string DescribeTimeLimit(float limit) {
 
 std::string DescribeRaceProgress() {
     constexpr int32_t mostLapsShown = 32000;
-    constexpr double countdown = 3;  // s
+    constexpr double countdown = 3;  // s from the end of the start delay to the start
     const int32_t lapLimit = steward->lapLimit;
     const float timeLimit = steward->times.raceTimeLimit;
     const bool byLaps = lapLimit < mostLapsShown;
@@ -81,7 +81,7 @@ std::string DescribePlayersTime(float SessionScore::*which) {
     const VehicleSlot* player = dynMan->GetPlayerSlot();
     const float time = player ? *player->scoring.*which : 0;
     if (time <= 0) return TranslateText("N/A");
-    const auto hundredths = int(std::lround(time * 100));  // rounded first: no 60 seconds
+    const auto hundredths = int(std::lround(time * 100));  // rounded first, or it might say 60 seconds
     return FormatText("%d:%05.2f", hundredths / 6000, hundredths % 6000 / 100.0);
 }
 

@@ -4,6 +4,6 @@
 #include <string>
 
 [[nodiscard]] std::string DescribeSession();      // "QUALIFYING 2 (PRIVATE)"
-[[nodiscard]] std::string DescribeSessionTime();  // what is left of it, or in a race what is done
+[[nodiscard]] std::string DescribeSessionTime();  // how much of the session is left, or of a race done
 [[nodiscard]] std::string DescribePlayersFastestLap();
 [[nodiscard]] std::string DescribePlayersTotalTime();

@@ -24,7 +24,7 @@ std::string FormatMinutes(float time) {
 
 bool HasFinished(const VehicleSlot& slot) { return slot.scoring->finishStatus == finishedVehicle; }
 
-// Outside races: the leader's best lap and its own can be compared.
+// Used outside races: whether the vehicle has a best lap that can be compared with the leader's.
 bool HasComparableLap(const VehicleSlot& slot) {
     return slot.scoring->finishStatus != disqualifiedVehicle && slot.scoring->bestLap > 0 &&
            steward->GetLeader().scoring->bestLap > 0;
@@ -41,7 +41,8 @@ int FindClassPlace(const VehicleSlot& slot, IsAhead isAhead) {
 std::string GetDriverPostfix(const VehicleSlot& slot) {
     if (!IsNetworkGame()) return {};
     const std::optional<NetPlayer> player = netComm->players->GetPlayerInfoOfSlot(slot.index);
-    if (!player) return slot.playerControl ? "" : playerFile->monitorAIPostfix.current;  // he may have left
+    // A player who has just left is not in the list any more.
+    if (!player) return slot.playerControl ? "" : playerFile->monitorAIPostfix.current;
     return player->info.adminLevel == 1 ? playerFile->monitorAdminPostfix.current : "";
 }
 
@@ -92,7 +93,7 @@ std::optional<VehicleGap> FindGapToLeader(const VehicleSlot& slot) {
     }
     if (!own.IsRunning() || !IsSessionUnderway()) return std::nullopt;
     if (&slot == &leader) return VehicleGap{};
-    // At the timing lines: a gap that changes in every frame cannot be read in a table.
+    // The gap is that at the timing lines: one that changes in every frame cannot be read in a table.
     const bool splits = std::exchange(playerFile->realtimeSplits.current, false);
     const std::optional<VehicleGap> gap = ComputeGapBetweenVehicles(&leader, &slot);
     playerFile->realtimeSplits.current = splits;
@@ -113,7 +114,7 @@ std::string FormatGapToLeader(const VehicleSlot& slot) {
 constexpr struct {
     char letter;
     std::string (*format)(const VehicleSlot&);
-    bool isResult;  // blank for who takes no part
+    bool isResult;  // the column is blank for drivers who take no part
 } columns[] = {{'p', FormatPlace, true},      {'d', FormatDriver, false}, {'m', FormatVehicle, false},
                {'c', FormatClassPlace, true}, {'t', FormatClass, false},  {'l', FormatLaps, true},
                {'x', FormatTime, true},       {'s', FormatSpeed, true},   {'g', FormatGapToLeader, true}};

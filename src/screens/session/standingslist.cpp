@@ -25,7 +25,7 @@ std::vector<const VehicleSlot*> ListByPlace() {
     return order;
 }
 
-// Who take part in a network game without a vehicle.
+// The players who take part in a network game without a vehicle.
 std::vector<std::string> ListOnlookers() {
     std::vector<std::string> names;
     if (!IsNetworkGame()) return names;
@@ -34,7 +34,8 @@ std::vector<std::string> ListOnlookers() {
     return names;
 }
 
-// Somebody else may come into the slot, also while the list's page is not shown: nobody has selected him.
+// The data of a row has the driver's name, so that a selection lapses when somebody else comes into the slot,
+// also while the list's page is not shown.
 std::string GetRowData(const VehicleSlot& slot) {
     return std::to_string(slot.index) + ' ' + slot.drivers[0].name;
 }

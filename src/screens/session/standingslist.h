@@ -16,7 +16,7 @@ class Options_SelboxRaceGrid : public Options_ScrollingSelect {
     int OnRightPress() override;
 
     bool ShowsStandings() const { return !detailSlot; }
-    std::optional<int> GetSelectedSlot() const;  // none also in the list of laps
+    std::optional<int> GetSelectedSlot() const;  // always none in the list of laps
     bool WasShownLast() const { return layer == lastLayer && (!page || page == lastPage); }
 
   private:
@@ -25,7 +25,8 @@ class Options_SelboxRaceGrid : public Options_ScrollingSelect {
     void PutRow(std::string_view text, std::string_view data, uint32_t colour);
     void DropOtherRows();
 
-    static inline const Options_Layer* lastLayer = nullptr;  // that showed such a list
+    // Where a list of the field was shown last.
+    static inline const Options_Layer* lastLayer = nullptr;
     static inline const Options_Page* lastPage = nullptr;
 
     std::optional<int> detailSlot;

@@ -53,7 +53,7 @@ void Options_HUDSpinBox::Step(bool up) {
     Options_SBSpinBox::Step(up);
     for (PFLong* element : {&playerFile->hudRaceStats, &playerFile->hudTachometer, &playerFile->hudMFD})
         element->SetClamped(*value == range.maximum);
-    ShowChosenHudParts();  // the driver may have come from the car
+    ShowChosenHudParts();  // a session may be loaded behind the menus
 }
 
 Options_ShadowsSpinBox::Options_ShadowsSpinBox()
@@ -80,7 +80,8 @@ Options_FOVSpinBox::Options_FOVSpinBox()
           APP_SpinBox_GraphOpt_FOV, playerFile->verticalFOVDegrees.current,
           {playerFile->verticalFOVDegrees.minimum, playerFile->verticalFOVDegrees.maximum, wraps}) {}
 
-// In between, one sees a piece of a wall and no road.
+// Angles between the default and the smallest useful one are left out: one would see a piece of a wall and no
+// road.
 void Options_FOVSpinBox::Step(bool up) {
     constexpr int32_t smallestOfUse = 35;  // degrees
     Options_SBSpinBox::Step(up);

@@ -4,7 +4,7 @@
 #include "screens/boundwidgets.h"
 #include "screens/settings/settingspinbox.h"
 
-// Its value stands out when the machine was found too slow for it.
+// The display's preset. It is in another font when the machine was found too slow for it.
 class Options_BasicDisplaySpinBox : public Options_PresetSpinBox {
   public:
     Options_BasicDisplaySpinBox();
@@ -13,7 +13,7 @@ class Options_BasicDisplaySpinBox : public Options_PresetSpinBox {
     void RefreshCaption() override;
 };
 
-// All or nothing.
+// Switches the whole HUD on or off.
 class Options_HUDSpinBox : public Options_SBSpinBox {
   public:
     Options_HUDSpinBox();
@@ -26,7 +26,7 @@ class Options_ShadowsSpinBox : public Options_SBSpinBox {
     void Step(bool up) override;
 };
 
-// It steps through the four driving views, and names any that the profile holds.
+// Steps through the four driving views, but names any view that the profile holds.
 class Options_StartingViewSpinBox : public Options_SBSpinBox {
   public:
     Options_StartingViewSpinBox();
@@ -40,7 +40,7 @@ class Options_FOVSpinBox : public Options_SBSpinBox {
     void RefreshCaption() override;
 };
 
-// It offers what the device can do. A finer filter in the profile stays there until an arrow is used.
+// Offers the filters that the device can use. A finer one in the profile stays there until an arrow is used.
 class Options_TextureFilter : public Options_SBSpinBox {
   public:
     Options_TextureFilter();
@@ -54,7 +54,7 @@ class Options_UnitsSpinBox : public Options_SBSpinBox {
     void Step(bool up) override;
 };
 
-// Any arrangement of mirrors is "On".
+// Shows "On" for any arrangement of mirrors.
 class Options_RearviewSpinBox : public Options_SettingSpinBox {
   public:
     void Step(bool up) override;
@@ -67,14 +67,14 @@ class Options_VisibleVehiclesSpinBox : public Options_SettingSpinBox {
     void RefreshCaption() override;
 };
 
-// Below this frame rate detail is given up.
+// The frame rate below which the program gives up detail.
 class Options_FramerateSpinBox : public Options_SettingSpinBox {
   public:
     void Step(bool up) override;
     void RefreshCaption() override;
 };
 
-// From "-100%" to "100%" in steps of five.
+// How much the driver's view turns when the car drifts, from "-100%" to "100%" in steps of five.
 class Options_ExaggerateYawSlider : public Options_HPercentSlider {
   public:
     Options_ExaggerateYawSlider();

@@ -22,7 +22,7 @@ const Texts offOn = {"Off", "On"}, offLowHigh = {"Off", "Low", "High"},
             details = {"Low", "Medium", "High", "Full"}, offToFull = {"Off", "Low", "Medium", "High", "Full"},
             failures = {"Off", "Normal", "Time Scaled"}, flagRules = {"None", "Black Only", "Full"};
 
-// Those whose value is the position of their text.
+// Spin boxes whose value is the position of the text that they show.
 NewWidget CreatePlainSpinBox(WidgetType type) {
     PlayerFile& profile = *playerFile;
     const struct {

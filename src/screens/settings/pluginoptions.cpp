@@ -16,7 +16,8 @@ std::string GetOptionsPath() { return playerFile->GetProfileFolder() + "CustomPl
 
 enum class Place { outside, header, inside };
 
-// Gives each line as it stands, with its end; the same as a reader wants it; and its place to the section.
+// Calls `visit` for each line with its original text and line break, with the same line as a `ConfigLine`,
+// and with its place: outside the section, its header, or inside.
 template <class Visit>
 void VisitLines(std::string_view content, const std::string& section, Visit visit) {
     constexpr size_t longestLine = 768;
@@ -59,7 +60,7 @@ void Options_CustomPluginSpinBox::ReadKey(const ConfigLine& line) {
     if (!known) ReadLabel(line.Text());
 }
 
-// ENUM[2]="High"
+// Reads a label such as ENUM[2]="High".
 void Options_CustomPluginSpinBox::ReadLabel(std::string_view line) {
     constexpr std::string_view key = "ENUM[";
     constexpr size_t mostLabels = 1024;
@@ -95,7 +96,8 @@ void Options_CustomPluginSpinBox::Apply() {
         ShowGameMessage(TranslateText("CustomPluginOptions.ini cannot be written"), false);
 }
 
-// Without the file there is nothing to save into. Its other bytes are the plug-in's.
+// Rewrites only the line of the setting, since the rest of the file is the plug-in's. Where there is no file,
+// none is made.
 bool Options_CustomPluginSpinBox::SaveSetting() const {
     const std::string path = GetOptionsPath();
     const std::optional<std::string> old = ReadWholeFile(path);

@@ -24,7 +24,7 @@ class Options_CustomPluginSpinBox : public Options_SettingSpinBox {
 
     bool dirty = false, wrapAround = false;
     int32_t count = 1, index = 0;
-    // A value without a label shows as a number.
+    // The numbers that the values stand for. They are shown for values without a label.
     double startValue = 1, increment = 1;
     int32_t decimals = 0;
     std::string prefix, postfix;

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int32_t custom = 0;  // the level of a preset that stands for nothing
+constexpr int32_t custom = 0;  // the level "Custom", which sets nothing
 
 struct TypeRun {
     TypeRun(WidgetType only) : first(only), last(only) {}
@@ -51,7 +51,7 @@ void LeavePreset(WidgetType type) {
     const auto leave = [&](PFLong& preset, std::initializer_list<TypeRun> members) {
         if (IsAmong(type, members)) preset.SetClamped(custom);
     };
-    if (type == APP_SpinBox_DrivingAid_AutoReverse) return;  // it belongs to the controller
+    if (type == APP_SpinBox_DrivingAid_AutoReverse) return;  // this setting belongs to the controller
     leave(playerFile->difficulty, {drivingAids, difficultySliders});
     leave(playerFile->basicRules, {APP_SpinBox_GameOpt_Opponents,
                                    {APP_SpinBox_GameOpt_FuelUsage, APP_SpinBox_GameOpt_MP_NumRaceSessions},

@@ -33,7 +33,7 @@ void RebuildList(WidgetType type) {
 
 bool HasCustomSize() { return config->CustomVidRes.width > 0 && config->CustomVidRes.height > 0; }
 
-// The configured one, unless a window has a size of its own.
+// The configured mode, or the one of the window's own size where it has one.
 const VideoMode* GetModeInUse() {
     const VideoDriver* driver = videoDrivers.GetDriver(config->VideoDriver);
     if (!driver) return nullptr;
@@ -49,10 +49,11 @@ bool IsSameResolution(const VideoMode& mode, const VideoMode* other) {
            mode.pixelFormat == other->pixelFormat;
 }
 
-// Each is none on a machine without a screen.
+// Null on a machine without a screen.
 VideoDriver* GetChosenDriver() {
     return videoDrivers.GetDriver(GetChoiceOf(APP_Unique_SpinBox_Config_Video_Driver, config->VideoDriver));
 }
+// Null on a machine without a screen.
 const VideoMode* GetChosenResolution() {
     const auto* box = GetUniqueWidget<Options_SpinBoxConfigVideo>(APP_Unique_SpinBox_Config_Video_Resolution);
     const VideoDriver* driver = GetChosenDriver();
@@ -215,7 +216,8 @@ VideoChoice GetConfiguredChoice() {
 
 bool IsOfTheDisplay(const VideoMode& mode) { return mode.flags & 1; }
 
-// The size of a window need not be one that fills a screen; the desktop's always is.
+// A window may have a size that fills no screen. When the whole screen is to be filled, such a size gives way
+// to the desktop's.
 const VideoMode* FindChosenMode(const VideoDriver& driver, const VideoMode& resolution, bool windowed) {
     const int32_t rate = GetChoiceOf(APP_Unique_SpinBox_Config_Video_Refresh, 0);
     const VideoMode* mode =
@@ -251,8 +253,8 @@ void Configure(const VideoChoice& choice) {
     constexpr int32_t threeViews = 2;
     config->VideoDriver = choice.driver;
     config->VideoMode = choice.mode->number, config->VideoRefresh = choice.mode->refresh;
-    // A window's own size would otherwise outweigh the chosen mode, and the next start knows no other modes
-    // than the display's.
+    // Writes the window's size when an older one is set, which would outweigh the chosen mode, and when the
+    // mode is not one of the display's, since the next start would not know it.
     if (choice.windowed && (HasCustomSize() || !IsOfTheDisplay(*choice.mode)))
         config->CustomVidRes = {choice.mode->width, choice.mode->height};
     config->WindowedMode = choice.windowed;

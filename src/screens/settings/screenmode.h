@@ -40,7 +40,7 @@ class Options_SpinBoxConfigVideoDriver : public Options_SpinBoxConfigVideo {
     void OnChoiceChanged() override;
 };
 
-// Its choice is the number of the first mode of that size and depth.
+// The resolution. The choice is the number of the first mode with that size and colour depth.
 class Options_SpinBoxConfigVideoResolution : public Options_SpinBoxConfigVideo {
   public:
     Options_SpinBoxConfigVideoResolution() { Rebuild(); }
@@ -50,7 +50,7 @@ class Options_SpinBoxConfigVideoResolution : public Options_SpinBoxConfigVideo {
     void OnChoiceChanged() override;
 };
 
-// In Hz.
+// The refresh rate, in Hz.
 class Options_SpinBoxConfigVideoRefresh : public Options_SpinBoxConfigVideo {
   public:
     Options_SpinBoxConfigVideoRefresh() { Rebuild(); }
@@ -63,7 +63,7 @@ class Options_SpinBoxConfigVideoFSAA : public Options_SpinBoxConfigVideo {
     void Rebuild();
 };
 
-// It only tells what the shader level allows.
+// Cannot be changed: it only tells what the shader level allows.
 class Options_SpinBoxConfigVideoBloom : public Options_SpinBoxConfigVideo {
   public:
     using Options_SpinBoxConfigVideo::Options_SpinBoxConfigVideo;
@@ -76,14 +76,14 @@ class Options_CheckBoxConfigVideo : public Options_CheckBox {
     void UpdateCheckBox() override { SetState(checkState); }
 };
 
-// A narrow screen has no other layout.
+// Is always checked on a narrow screen, which has no other layout.
 class Options_CheckBoxConfigVideoWidescreenUI : public Options_CheckBoxConfigVideo {
   public:
     using Options_CheckBoxConfigVideo::Options_CheckBoxConfigVideo;
     void UpdateCheckBox() override;
 };
 
-// Only for three screens side by side.
+// Can be checked only for three screens side by side.
 class Options_CheckBoxConfigVideoMultiView : public Options_CheckBoxConfigVideo {
   public:
     using Options_CheckBoxConfigVideo::Options_CheckBoxConfigVideo;

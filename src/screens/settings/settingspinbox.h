@@ -19,7 +19,7 @@ struct ProfileSettings;
 // The values that a spin box steps through.
 struct SpinRange {
     int32_t minimum = 0, maximum = 0;
-    bool wrap = false;  // past one end comes the other
+    bool wrap = false;  // the step past one end leads to the other
     int32_t stepUp = 1, stepDown = 1;
 
     [[nodiscard]] int32_t Next(int32_t value, bool up) const;
@@ -37,11 +37,11 @@ class Options_SettingSpinBox : public Options_SpinBox {
     void AddStrings(std::initializer_list<std::string_view> texts);
 };
 
-// It shows the string at the value's position. Its type tells which box of the page it joins, and which
-// preset a step turns into "Custom".
+// Shows the string at the value's position. The spin box's type tells which box of the page it joins, and
+// which preset a step turns into "Custom".
 class Options_SBSpinBox : public Options_SettingSpinBox {
   public:
-    // The setting must outlive it.
+    // The setting must outlive the spin box.
     Options_SBSpinBox(WidgetType widgetType, int32_t& setting, const SpinRange& values,
                       std::initializer_list<std::string_view> texts = {});
 
@@ -54,7 +54,7 @@ class Options_SBSpinBox : public Options_SettingSpinBox {
     SpinRange range;
 };
 
-// The same for a yes-or-no setting, which either arrow turns over.
+// A spin box for a yes-or-no setting, which either arrow turns over.
 class Options_BoolSpinBox : public Options_SettingSpinBox {
   public:
     Options_BoolSpinBox(WidgetType widgetType, bool& boundSetting, std::string_view off = "No",
@@ -81,8 +81,8 @@ class Options_ModeBoundSpinBox : public Options_SBSpinBox {
     PFLong GameModeSettings::*const entry;
 };
 
-// A step sets many settings at once. Its first text, "Custom", shows when one of them was changed otherwise;
-// no step leads to it.
+// Each step sets many settings at once. The first text, "Custom", shows when one of them was changed in
+// another way; no step leads to it.
 class Options_PresetSpinBox : public Options_SettingSpinBox {
   public:
     struct Kind {
@@ -111,7 +111,7 @@ class Options_PresetSpinBox : public Options_SettingSpinBox {
     const Kind& kind;
 };
 
-// The set that the menus edit; a session begins with a copy of it.
+// The settings of the chosen game mode, as the menus edit them. A session begins with a copy of them.
 [[nodiscard]] GameModeSettings& GetChosenModeSettings();
 // Moves a widget into the boxes that collect its type, where one stands before it on its page.
 void JoinSettingsBoxes(Options_BaseGizmo& widget, WidgetType type);

@@ -25,7 +25,7 @@ class Options_SpeakerConfigSpinBox : public Options_SettingSpinBox {
     int32_t channelsAtEntry = 0;
 };
 
-// 1 is "100%". The spotter and the music follow at once.
+// A volume, where 1 is "100%". The spotter and the music follow a change at once.
 class Options_VolumeSlider : public Options_HPercentSlider {
   public:
     Options_VolumeSlider(WidgetType widgetType, float& volume, float loudest)

@@ -89,18 +89,18 @@ void OptionsTextInput::OnPageEnter() {
     Options_TextInputBox::OnPageEnter();
     if (plan.setting) ShowSetting();
     if (IsQuickChat(type)) hwInput->BuildControlNames();
-    // A set that is named after the device is found by itself from then on.
+    // Suggests the name of the new device: a set of controls with that name is found by itself from then on.
     if (type == TextInput_NewControllerName)
         SetTextAndDefault(std::exchange(controller->notedDeviceName, {}));
     if (type == TextInput_Multi_LobbyChatInput) SetMaxLength(lobbyChatSize);
-    // The first profile is made after the menus.
+    // The first profile is made only after the menus, so the game may not have its name yet.
     if (type == TextInput_MultiGameName && GetText().empty()) ShowGameName();
     if (type == TextInput_NewProfileName || type == TextInput_MultiGameName ||
         (type == TextInput_Multi_ChatInput && visible && !disabled))
         TakeKeyboardFocus();
 }
 
-// Another profile may be loaded while the page shows.
+// Shows the setting anew when it has changed: another profile may be loaded while the page shows.
 void OptionsTextInput::UpdateInput() {
     if (plan.setting && plan.setting->current != knownSetting) ShowSetting();
     if (type == TextInput_MultiGameName || type == TextInput_Multi_Host_IP_Address) ShowPasswordOfPage();
@@ -128,7 +128,7 @@ void OptionsTextInput::OnCommit() {
 void OptionsTextInput::Apply() {
     StoreSetting();
     if (type == TextInput_Multi_FilterValue && mpFile->filterSecondOperand.current.starts_with('*'))
-        mpFile->filterSecondOperand.Set("");  // all servers, as when it is empty
+        mpFile->filterSecondOperand.Set("");  // "*" stands for all servers, as an empty value does
 }
 
 // --- settings -------------------------------------------------------------------------------------

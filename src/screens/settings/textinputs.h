@@ -12,10 +12,10 @@ class OptionsTextInput : public Options_TextInputBox {
   public:
     struct Plan {
         InputMode filter = InputMode::fileName;
-        int size = 256;                 // one more than the characters that it takes
-        std::string* buffer = nullptr;  // that is edited in place of its own text
-        PFString* setting = nullptr;    // that it shows, and stores into
-        size_t widestText = 0;          // in letters "W"; 0: no limit
+        int size = 256;                 // one more than the number of characters that fit
+        std::string* buffer = nullptr;  // if given, the input edits this text, not one of its own
+        PFString* setting = nullptr;    // if given, the input shows this setting and stores into it
+        size_t widestText = 0;          // the widest text that fits, in letters "W"; 0: no limit
     };
     static bool IsTextInput(WidgetType type);
 
@@ -37,5 +37,5 @@ class OptionsTextInput : public Options_TextInputBox {
 
     const WidgetType type;
     const Plan plan;
-    std::string knownSetting;  // as it was last shown or stored
+    std::string knownSetting;  // the setting's value when it was last shown or stored
 };

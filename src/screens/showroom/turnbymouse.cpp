@@ -37,7 +37,8 @@ int Options_3DSpinner::EndDrag() {
     return handled;
 }
 
-// A key may leave the page while a button is held, whose release then never arrives.
+// Ends a drag when the page is left: a key may leave it while a mouse button is held, whose release then
+// never arrives.
 void Options_3DSpinner::Apply() {
     screens->SetCursor(normalCursor);
     EndDrag();

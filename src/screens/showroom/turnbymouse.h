@@ -23,7 +23,7 @@ class Options_3DSpinner : public Options_SceneDisplay {
     void ReleaseScene() override;
     void LoadScene() override;
 
-    static void ReadViewSettings();  // of the profile's showroom
+    static void ReadViewSettings();  // reads the file beside the profile's showroom
 
     static inline Instance* vehicle = nullptr;  // in the scene
     static inline ShowroomViewSettings settings{.pitch = {-0.27f, -0.7f, -0.1f}};

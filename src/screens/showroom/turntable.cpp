@@ -16,7 +16,7 @@ void Damp(float& velocity) {
     velocity = std::copysign(std::max(speed - std::max(share * speed, least), 0.0f), velocity);
 }
 
-// The numbers before the first that is none are taken.
+// Takes the numbers that come before the first missing or infinite one.
 void ReadLimited(const std::string& line, const std::string& key, ShowroomViewSettings::Limited& out) {
     float numbers[3];
     const std::string pattern = key + " = %f, %f, %f";
@@ -27,7 +27,7 @@ void ReadLimited(const std::string& line, const std::string& key, ShowroomViewSe
 
 }  // namespace
 
-// A file may give the limits in the wrong order.
+// A file may give the limits in the wrong order, which `std::clamp` does not allow.
 bool ShowroomViewSettings::Limited::Limit(float& number) const {
     const float before = number;
     number = std::min(std::max(number, minimum), maximum);
@@ -73,7 +73,7 @@ bool Turntable::Step(const ShowroomDrag& drag, float frameTime) {
     if (!drag.left) {
         const float step = std::clamp(frameTime, 0.0f, longestStep), faded = (1 - step) * spinSpeed;
         angle -= anglePerSpeed * faded;
-        if (faded != 0) spinSpeed = faded;  // its sign must last
+        if (faded != 0) spinSpeed = faded;  // 0 would lose the direction in which it goes on
         if (spinSpeed != 0) angle -= std::copysign(idleRate * step, spinSpeed);
     } else if (sampled) {
         spinSpeed = float(drag.moved.x) / sampleTime / 2;

@@ -7,23 +7,23 @@
 #include "foundation/vector.h"
 #include "ui/location.h"
 
-// What the file beside a showroom's archive says about them.
+// What the file beside a showroom's archive says about the camera and the turntable.
 struct ShowroomViewSettings {
     struct Limited {
         float value, minimum, maximum;
 
-        bool Limit(float& number) const;  // true when it was outside
+        bool Limit(float& number) const;  // true when the number was outside the limits
     };
 
     Limited distance{5, 5, 5};           // m; the value follows the zoom
     Limited yaw{0, 0, 0};                // rad; the value is the one to begin with
-    Limited pitch{-0.2f, -0.7f, -0.1f};  // the same
-    int32_t rotate = 1;                  // dragging across turns the vehicle, else the camera
+    Limited pitch{-0.2f, -0.7f, -0.1f};  // rad; the value is the one to begin with
+    int32_t rotate = 1;                  // not 0: dragging sideways turns the vehicle; 0: it turns the camera
 
     void ReadLine(std::string_view line);
 };
 
-// What the hand does in one frame.
+// How the pointer is dragged in one frame.
 struct ShowroomDrag {
     bool left = false, right = false;
     MenuPoint moved;
@@ -38,9 +38,10 @@ struct ShowroomCamera {
     float pitchVelocity = 0, yawVelocity = 0;
 };
 
-// It keeps turning in the direction in which it was last pushed.
+// The turntable keeps turning in the direction in which it was last pushed.
 struct Turntable {
-    // True when the pointer's way was sampled, so that the next one counts from here.
+    // True when the pointer's movement was sampled. The next movement then counts from the pointer's present
+    // place.
     bool Step(const ShowroomDrag& drag, float frameTime);
 
     float angle = 0;  // rad

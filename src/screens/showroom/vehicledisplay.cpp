@@ -27,11 +27,11 @@
 
 namespace {
 
-// A little later, so that several changes make one reload.
+// The reload comes a little later, so that several changes make one reload.
 void ScheduleReload() { menuState.ShowroomReloadDelay = 0.01f; }
 bool IsReloadPending() { return menuState.ShowroomReloadDelay >= 0; }
 
-// Gives the scene file in it; "" without one.
+// Opens the archive, and returns the scene file in it; "" when there is none.
 std::string OpenShowroomArchive(std::string_view name) {
     const std::string path = MakePath(Folder::showroom, name);
     MasArchive* archive = nullptr;
@@ -149,7 +149,7 @@ void Options_VehicleDisplay::LoadScene() {
     DressVehicle();
 }
 
-// From one scene file that holds the room and the vehicle.
+// Builds the scene from one temporary file, which holds the room and the vehicle.
 void Options_VehicleDisplay::BuildScene() {
     const std::string room = OpenShowroom(), composed = MakePath(Folder::userData, "tmpvehicle.scn");
     const VehicleEntry* entry = FindVehicleEntry(menuState.ShownVehicleFile);
@@ -158,7 +158,7 @@ void Options_VehicleDisplay::BuildScene() {
     if (!ReadVehicleGenFile(*entry, composed, 0, nullptr, room)) return;
     sceneName = composed;
     {
-        const MissingFiles missing;  // not for the liveries, where the next best will do
+        const MissingFiles missing;  // counts no liveries, since another one takes the place of a missing one
         Options_3DSpinner::LoadScene();
         ReportMissingFiles(*entry, entry->spinnerGraphicsFile, missing);
     }
@@ -181,7 +181,8 @@ void Options_VehicleDisplay::SetUpVehicle() {
     PrepareWheels(*vehicle);
 }
 
-// Liveries may lie in archives, which were closed when the scene had been built.
+// Opens the vehicle's archives again, since liveries may lie there: they were closed when the scene had been
+// built.
 void Options_VehicleDisplay::ApplyLiveries() {
     const VehicleEntry* entry = FindVehicleEntry(menuState.ShownVehicleFile);
     if (!entry || !vehicle) return;

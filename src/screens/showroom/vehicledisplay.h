@@ -14,7 +14,7 @@ class Options_VehicleDisplay : public Options_3DSpinner {
 
     void Initialize() override;
     void UpdateScene() override;
-    void LoadScene() override;  // or only the liveries
+    void LoadScene() override;  // loads only the liveries when nothing else has changed
 
   protected:
     static void TakeCareerUpgrades(std::string_view vehicleFile);
@@ -29,7 +29,8 @@ class Options_VehicleDisplay : public Options_3DSpinner {
     static void ApplyLiveries();
 };
 
-// On the main page parts that were only tried on come off, and the last session's field is forgotten.
+// The showroom of the main page. There, parts that were only tried on come off, and the last session's field
+// is forgotten.
 class Options_MainPageVehicleDisplay : public Options_VehicleDisplay {
   public:
     void OnPageEnter() override;
@@ -38,5 +39,5 @@ class Options_MainPageVehicleDisplay : public Options_VehicleDisplay {
   private:
     void CheckOnEntry();
 
-    bool entryPending = false;  // until the session is unloaded
+    bool entryPending = false;  // the work of entering the page waits until no session is loaded
 };

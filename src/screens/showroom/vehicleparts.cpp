@@ -27,7 +27,7 @@ Instance* FindNumbered(const Instance& vehicle, std::string_view name, int numbe
     return FindPart(vehicle, FormatText("%s_%d", UpperCase(name).c_str(), number));
 }
 
-// The first may go without its number.
+// Finds a part of a wheel by its number. The name of the first one may lack it.
 Instance* FindWheelPart(const Instance& vehicle, std::string_view name, int number) {
     Instance* numbered = FindNumbered(vehicle, name, number);
     return numbered || number > 0 ? numbered : FindPart(vehicle, name);
@@ -64,7 +64,8 @@ void PrepareTyre(Instance& tyre, float roll) {
         pass->vertex->SetCallback(pass->vertex->constants | userDefinedConstants, SetTyreShaderConstants);
 }
 
-// An upgrade's instances count from 1, unless its base level has a mesh for them too.
+// The instances of an upgrade type are numbered from 1, or from 0 when its base level names a mesh for them,
+// too.
 int GetFirstNumber(const UpgradeType& type, std::string_view instance) {
     const auto namesMesh = [&](const UpgradeToken& token) {
         return ContainsNoCase(token.name, instance) && ContainsNoCase(token.value, ".gmt");

@@ -12,10 +12,11 @@ namespace {
 
 const VehicleUpgrades noUpgrades;
 
-std::string vehicleOfSelection;  // another one may have upgrades of the same names at other prices
+// The vehicle for which an upgrade is selected: others may have upgrades of the same names at other prices.
+std::string vehicleOfSelection;
 
-// Among the career's pages parts are for the vehicle that races the season. The player's own comes back with
-// the next race outside it.
+// On a career's pages, upgrades are for the vehicle that races the season. The player's own vehicle comes
+// back with the next race outside the season.
 void ChooseVehicleOfSeason() {
     if (playerFile->GetGameMode() != championshipMode || game->GetState() > GameState::Setup ||
         career.GetCurrentSeasonStatus() != SeasonState::entered)
@@ -61,7 +62,8 @@ void ClearUpgradeSelection() {
         text->clear();
     menuState.SelectedUpgradeLevel = -1;
     menuState.SelectedUpgradePrice = 0;
-    // A list beside the tree may show another one than the profile's, for which the buttons trade.
+    // Notes the vehicle that is shown. Another list of the page may show one that is not the profile's, and
+    // then the selection must not serve the buttons, which buy and sell for the profile's vehicle.
     const VehicleEntry* shown = GetCurrentVehicleEntry();
     vehicleOfSelection = shown ? shown->file : "";
 }

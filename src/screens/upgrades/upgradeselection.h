@@ -11,22 +11,22 @@ class VehicleUpgrades;
 
 inline constexpr std::string_view classPackages = "CLASS PACKAGES";  // stands in place of an upgrade type
 
-// The catalogue's current vehicle.
+// The vehicle that the upgrade widgets act on: the catalogue's current one.
 struct UpgradeTarget {
     UpgradeTarget();
     // Makes the profile's vehicle the current one, and shows it as the career has it.
     static UpgradeTarget Begin();
 
-    const VehicleEntry* entry;        // may be none
-    const VehicleUpgrades& upgrades;  // empty without one
-    CareerVehicle* owned;             // may be none
+    const VehicleEntry* entry;        // null when the catalogue has no current vehicle
+    const VehicleUpgrades& upgrades;  // empty without a vehicle
+    CareerVehicle* owned;             // null when the career does not own the vehicle
 
     static void ShowLevel(std::string_view type, int level);
     void ShowPackage(const UpgradeClass& package) const;
     bool IsPackageShown(const UpgradeClass& package) const;
 };
 
-// What is selected from now on is for the vehicle that is shown. It outlives its page, as the buttons that
-// trade it may stand on another, such as a question.
+// Whatever is selected next is for the vehicle that is shown now. The selection outlives its page, because
+// the buttons that buy and sell it may stand on another one, such as a question.
 void ClearUpgradeSelection();
 bool IsUpgradeSelectedFor(const CareerVehicle& vehicle);

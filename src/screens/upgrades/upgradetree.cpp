@@ -44,7 +44,7 @@ std::string FormatCareerRow(const Leaf& leaf) {
     return TranslateText(leaf.name) + ' ' + TranslateText(words[leaf.shown][leaf.ownership]);
 }
 
-// Levels that share an icon show the best of them.
+// Where several levels share an icon, it shows the state of the best one.
 void MarkIcon(std::string& glyphs, const Leaf& leaf) {
     constexpr int firstGlyph = 0xF2;
     glyphs.resize(std::max(glyphs.size(), size_t(leaf.icon) + 1), char(firstGlyph));
@@ -100,7 +100,7 @@ void Options_UpgradeTreeScrollBox::AddBranch(int type, std::string_view title, s
     for (size_t i = 0; i < leaves; ++i) AddRow(Row::leafLevel + 1, " ").leftMargin = leafMargin;
 }
 
-// Another widget of the page may have changed the vehicle.
+// Whether the tree still fits the vehicle, which another widget of the page may have changed.
 bool Options_UpgradeTreeScrollBox::IsBuiltFor(const UpgradeTarget& target) const {
     const VehicleUpgrades& upgrades = target.upgrades;
     return std::ranges::all_of(branches, [&](const Branch& branch) {

@@ -1,8 +1,8 @@
 // The tree of a vehicle's class packages and upgrade levels. A press selects one and shows it on the vehicle.
 //
 // With career buttons in the menus, rows say what is owned, and a header carries a glyph for each of its icon
-// levels behind a tab: 0xF2 not owned, 0xF3 owned, 0xF4 installed, each 3 more while it is shown. Without
-// them a press fits the level for nothing.
+// levels after a tab character: 0xF2 not owned, 0xF3 owned, 0xF4 installed, each 3 more while it is shown.
+// Without them a press fits the level for nothing.
 #pragma once
 
 #include <vector>
@@ -20,8 +20,8 @@ class Options_UpgradeTreeScrollBox : public Options_TreeScrollBox {
   private:
     static constexpr int packages = -1;
     struct Branch {
-        int type;    // among the vehicle's, or `packages`
-        int header;  // its row; one for each leaf follows
+        int type;    // index among the vehicle's upgrade types, or `packages`
+        int header;  // the header's row; a row for each leaf follows
         int leaves;
     };
 

@@ -31,11 +31,11 @@ std::string_view NameConditions(const WeatherSample& sample, double time) {
     const auto& cells = sample.clouds.cells;
     const auto open = size_t(std::ranges::count(cells, uint8_t(Clouds::none)));
     if (sample.GetRainDensity() > 0) return "Raining";
-    // A partly cloudy sky leaves some five to nine cells open, by chance.
+    // A partly cloudy sky leaves some five to nine cells open by chance, and does not count as overcast.
     return open <= cells.size() / 8 ? "Overcast" : IsSunUp(time) ? "Sunny" : "Clear";
 }
 
-// In a network game only its host knows what comes.
+// In a network game only the host knows the coming weather.
 std::string_view NameConditionsAt(double time) {
     WeatherSample sample = weather->GetCurrentSample();
     uint32_t cursor = 0;

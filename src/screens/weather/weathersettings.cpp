@@ -24,7 +24,7 @@ std::string FormatWindSpeed(int32_t metresPerSecond) {
 
 void LoadWeatherPlan() {
     const TrackEntry* track = GetCurrentTrackEntry();
-    const FolderArchives archives(track ? StripToFolder(track->path) : "");  // its own plan may lie in one
+    const FolderArchives archives(track ? StripToFolder(track->path) : "");  // the track's plan may lie there
     weatherSchedule.ApplyPreset(GetChosenWeather());
 }
 
@@ -81,7 +81,7 @@ bool Options_WeatherSliceSpinBox::CanChange() const {
             return IsRaining();
         case WeatherSchedule::duration:
             return !weatherSchedule.abstractNodes;
-        case WeatherSchedule::startTime:  // the other nodes follow the first
+        case WeatherSchedule::startTime:  // only the first node's can be set: the others follow it
             return !weatherSchedule.abstractNodes && CurrentWeatherNode == 0;
         default:
             return true;
@@ -99,7 +99,7 @@ void Options_WeatherSliceSpinBox::Step(bool up) {
     changed = true;
 }
 
-// The next page reads the plan anew.
+// Saves the changes when the page is left, because the next page reads the plan anew.
 void Options_WeatherSliceSpinBox::Apply() {
     if (std::exchange(changed, false)) SaveScriptedWeather();
 }

@@ -7,12 +7,12 @@
 #include "screens/settings/settingspinbox.h"
 #include "world/weather/weatherschedule.h"
 
-inline int32_t CurrentWeatherNode = 0;  // that the spin boxes edit
-inline int32_t WeatherPlanChanges = 0;  // the strips are built anew after each
+inline int32_t CurrentWeatherNode = 0;  // the node that the spin boxes edit
+inline int32_t WeatherPlanChanges = 0;  // counted, so that the strips are built anew after each
 
-// Makes the plan that of the chosen weather on the chosen track: what is there may be another's.
+// Loads the plan of the chosen weather for the chosen track. The present one may be another track's.
 void LoadWeatherPlan();
-void SaveScriptedWeather();                                   // nothing unless that is what is chosen
+void SaveScriptedWeather();  // does nothing unless scripted weather is chosen
 [[nodiscard]] std::string FormatTemperature(double celsius);  // in the player's units
 
 class Options_WeatherConditionsSpinBox : public Options_SettingSpinBox {

@@ -29,14 +29,14 @@ void Options_WeatherSliceScroll::Apply() { SaveScriptedWeather(); }
 
 // --- the pieces -----------------------------------------------------------------------------------
 
-// By the clock a quarter of an hour takes two pieces.
+// A node that has a duration gets two pieces for each quarter of an hour, any other node just two.
 void Options_WeatherSliceScroll::Rebuild() {
     constexpr int32_t quarter = 15, wholeDay = 1440;  // minutes
     ClearItems();
     weatherSeen = GetChosenModeSettings().weather;
     changesSeen = WeatherPlanChanges;
     const auto& nodes = weatherSchedule.lists[size_t(list)];
-    // Another track's plan may have had more of them.
+    // Another track's plan may have had more nodes.
     CurrentWeatherNode = std::clamp(CurrentWeatherNode, 0, std::max(int32_t(nodes.size()) - 1, 0));
     for (int32_t node = 0; const WeatherNode& values : nodes) {
         const int32_t quarters =

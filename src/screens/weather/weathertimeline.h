@@ -11,8 +11,8 @@ class Options_WeatherSliceScroll : public Options_OvalRacingScrollBox {
         startPiece = 6,
         middlePiece,
         endPiece,
-        highlightedPieces,  // the same three
-        clearSky = 12,      // to overcast, in five
+        highlightedPieces,  // the first of the highlighted start, middle and end piece
+        clearSky = 12,      // the first of five skies, up to overcast
         rainOverlay = 17,
         stormOverlay = 19
     };
