@@ -24,10 +24,10 @@ constexpr std::string_view kindNames[AmbientKind::count] = {"invalid",   "crowd"
                                                             "announcer", "pithorn", "generic"};
 
 std::vector<std::unique_ptr<AmbientSoundEmitterBase>> emitters;
-// Blocks of the camera file that make no emitter here, for want of a sample or an instance. Saving the file
-// must not lose them.
+// Blocks of the camera file that make no emitter here, because their sample or instance is missing. Saving
+// the file must not lose them.
 std::vector<std::string> silentBlocks;
-std::string boundAtStart;  // the name of an instance that the track's sounds have begun with, if any
+std::string boundAtStart;  // an instance that had a sound when the track was loaded; empty when none had
 CrowdExcitement excitement;
 
 std::vector<Instance*> ListTopInstances() {
@@ -40,7 +40,7 @@ Instance* FindTopInstance(std::string_view name) {
     return nullptr;
 }
 
-// The place is the line of its position or instance.
+// An emitter's block for the camera file. `place` is its line with the position or the instance.
 std::string FormatBlock(std::string_view kind, const std::string& sample, const Attenuation& law,
                         const std::string& place) {
     std::string text = FormatText("AMBIENTSOUND=%s\n{\n", std::string(kind).c_str());
@@ -49,7 +49,7 @@ std::string FormatBlock(std::string_view kind, const std::string& sample, const 
     return text + "  " + place + "\n}\n";
 }
 
-// True when a block has named an instance that the scene has.
+// Creates the emitters that the file lists. True when a block has named an instance that the scene has.
 bool ReadAmbientSoundBlocks(std::string_view fileName) {
     KeywordFile file;
     if (!file.Open(fileName)) return false;
@@ -92,7 +92,7 @@ bool ReadAmbientSoundBlocks(std::string_view fileName) {
     return matched;
 }
 
-// The camera file, and samples of its own, may lie in an archive beside the scene.
+// Adds the track's own folder: the camera file, and samples of the track's own, may lie in an archive there.
 void AddTrackFolder(SampleFolders& folders) {
     if (const TrackEntry* track = GetCurrentTrackEntry())
         folders.Add(std::string(StripToFolder(track->path)));
@@ -173,7 +173,7 @@ AmbientSoundEmitterBase* CreateAmbientEmitterAt(int32_t kind, const Vec3& positi
     emitter->kind = kind;
     emitter->position = position;
     emitter->attenuation = GetDefaultAttenuation(kind);
-    // Without sound it is listed all the same, or saving the camera file would lose its block.
+    // Without sound the emitter is listed all the same, or saving the camera file would lose its block.
     if (soundSystem && emitter->LoadFiles() != 0) return nullptr;
     return emitters.emplace_back(std::move(emitter)).get();
 }

@@ -25,14 +25,14 @@ class AmbientSoundEmitterBase {
     virtual int32_t LoadFiles() { return 0; }  // 0 for success
     virtual void UnloadFiles() {}
     virtual int32_t Reset() { return 0; }                                  // at the start of a session
-    virtual void SetAttenuation(float range, float shape, float ambient);  // values above 0 count
+    virtual void SetAttenuation(float range, float shape, float ambient);  // only values above 0 count
     virtual void Trigger(float volume) = 0;
     void Tick(float seconds, float volume);
     [[nodiscard]] const Instance* GetInstance()
-        const;  // none once the scene has lost it, as it does a vehicle
+        const;  // none once the scene has removed the instance, as happens with vehicles
 
     int32_t kind = AmbientKind::invalid;
-    Instance* instance = nullptr;  // that it is attached to, if any
+    Instance* instance = nullptr;  // to which the emitter is attached, if any
     Vec3 position;
     std::string file;  // below "Ambient" of the sound folder; may be empty
     Attenuation attenuation;
@@ -51,7 +51,8 @@ void TriggerPitHorn();
 [[nodiscard]] float GetCrowdExcitement();  // 0 to 1
 
 // --- for the camera editor ---
-// None for a kind without emitter, or when its sounds cannot be had. It has its kind's attenuation.
+// A new emitter with the usual attenuation for its kind. None for a kind that makes no sound, or when its
+// sounds cannot be loaded.
 AmbientSoundEmitterBase* CreateAmbientEmitterAt(int32_t kind, const Vec3& position,
                                                 std::optional<std::string_view> file = {});
 AmbientSoundEmitterBase* CreateAmbientEmitterForInstance(int32_t kind, Instance* instance,
@@ -59,7 +60,8 @@ AmbientSoundEmitterBase* CreateAmbientEmitterForInstance(int32_t kind, Instance*
 void RemoveAmbientEmitter(const AmbientSoundEmitterBase* emitter);
 [[nodiscard]] int32_t CountAmbientEmitters();
 [[nodiscard]] int32_t IndexOfAmbientEmitter(const AmbientSoundEmitterBase* emitter);  // -1: not listed
-// So many places on, round the list; the first for one that is not listed.
+// The emitter that comes `step` places later in the list, which goes round; the first one when `emitter` is
+// not listed.
 [[nodiscard]] AmbientSoundEmitterBase* GetAdjacentAmbientEmitter(const AmbientSoundEmitterBase* emitter,
                                                                  int32_t step);
 [[nodiscard]] Attenuation GetDefaultAttenuation(int32_t kind);

@@ -17,11 +17,12 @@
 
 namespace {
 
-// The simulation thread asks and the main thread speaks: these are under the lock.
+// The simulation thread asks for phrases and the main thread speaks them, so the lock guards the script, the
+// queue and the clock.
 std::mutex commentaryLock;
 CommentaryScript script;
 CommentaryQueue queue;
-float frameClock = 0;  // s
+float frameClock = 0;  // s of simulation time, as the present frame shows it
 
 StreamPointer stream;  // main thread; none without sound
 
@@ -66,7 +67,7 @@ void UpdateCommentary() {
     const std::optional<CommentaryRequest> request = queue.TakeNext(frameClock);
     if (!request) return;
     const auto phrases = script.EvaluateCommentaryEvent(*request->event, request->inputs);
-    lock.unlock();  // no step waits for their files
+    lock.unlock();  // no simulation step waits while the files are read
     stream->Open(phrases, true);
 }
 

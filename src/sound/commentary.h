@@ -13,7 +13,7 @@ class VehicleSlot;
 // --- main thread ---
 void InitCommentary();
 void RestartCommentary();
-void UpdateCommentary();  // every frame
+void UpdateCommentary();  // called in every frame
 void EndCommentary();
 void SetCommentaryVolume(float volume);
 
@@ -21,6 +21,6 @@ void SetCommentaryVolume(float volume);
 // Asks for what the script has under that name.
 void TriggerCommentaryEvent(std::string_view name, bool force = false, double input1 = 0, double input2 = 0,
                             double input3 = 0);
-void TriggerLaptimeCommentary(const VehicleSlot& slot);                     // it has completed a lap
+void TriggerLaptimeCommentary(const VehicleSlot& slot);                     // called for a completed lap
 [[nodiscard]] std::optional<float> GetLastPlayTime(std::string_view name);  // s; none without such an event
 void RaiseLastPlayTime(std::string_view name, float time);

@@ -20,9 +20,9 @@ struct SoundEditor {
     bool open = false;
     DevToolBox toolBox;
     int32_t cpuUsage = 0, latency = 0;                      // %, ms
-    float reverbLevel = 0, reflectTime = 0, decayTime = 0;  // no sound takes notice of them
+    float reverbLevel = 0, reflectTime = 0, decayTime = 0;  // shown, but used by no sound
     Stopwatch sinceReading;
-    double mixingTime = 0;  // s, at that reading
+    double mixingTime = 0;  // s spent on mixing when the load was last read
 
     void ShowPage();
     void AddVector(const char* name, Vec3& vector);

@@ -1,7 +1,7 @@
 // The tool bar of the sound system.
 #pragma once
 
-void UpdateSoundEditor();  // every frame; nothing while it is closed
+void UpdateSoundEditor();  // called in every frame; does nothing while the bar is closed
 void OpenSoundEditor();
 void CloseSoundEditor();
 [[nodiscard]] bool IsSoundEditorOpen();

@@ -1,5 +1,5 @@
-// The music of the menus: the files of the music folder, round and round from one that chance picks. Others
-// work it through the functions in soundman.h.
+// The music of the menus: the files of the music folder, round and round from one that chance picks. Other
+// rooms control it through the functions in soundman.h.
 #pragma once
 
 #include <string>

@@ -37,7 +37,7 @@ bool IsFrameLive() {
     return !game->IsPaused() && (!options->monitorMode || playerFile->realtimeInMonitor);
 }
 
-// Below the sound folder.
+// Files of the sound folder.
 constexpr std::string_view pitSoundsFile = "Pit\\pitSounds.mp3";
 
 constexpr std::string_view notificationFiles[Notification::count] = {
@@ -85,7 +85,7 @@ void SoundMan::StartSoundSystem() {
     system.SetMasterVolume(1);
     system.SetVoiceCount(playerFile->maximumEffects);
     soundSystem = &system;
-    ResetListenerReverb();  // also sets the level at which everything is heard without it
+    ResetListenerReverb();  // also sets how loud sounds are without reverb
 }
 
 void SoundMan::DestroySoundSystem() {
@@ -98,7 +98,7 @@ void SoundMan::Setup() { TRACE(2, "Entered Sound::Setup()"); }
 
 void SoundMan::Init() {
     TRACE(2, "Entered Sound::Init()");
-    if (soundSystem) soundSystem->SetVoiceCount(playerFile->maximumEffects);  // perhaps a new choice
+    if (soundSystem) soundSystem->SetVoiceCount(playerFile->maximumEffects);  // the player may change it
     {
         SampleFolders folders;
         AddAmbientFolders(folders);
@@ -112,7 +112,7 @@ void SoundMan::Init() {
 void SoundMan::Restart() {
     TRACE(2, "Entered Sound::Restart()");
     StopMusic();
-    ClosePitSounds();  // a race that waits for its start pauses what is playing now
+    ClosePitSounds();  // a session that begins paused would only pause them
     ResetAmbientEmitters();
     RestartCommentary();
     if (!soundSystem) return;
@@ -170,7 +170,8 @@ void PlayRandomThunder(float volume) {
 void SoundMan::Update() {
     Expect(!physicsThread->IsCurrentThread());
     if (netComm->IsServer()) return;
-    // Where the session itself is not heard, nobody else would end the loops that a replay leaves.
+    // When a replay ends, all sounds stop. If the session behind it stands still, no sounds are updated, and
+    // the replay's loops would go on for ever.
     const bool replayEnded = std::exchange(replayHeard, IsReplayShown()) && !replayHeard;
     if (replayEnded || IsReplayStopped()) StopAllSounds();
     if (IsFrameLive())
@@ -204,7 +205,8 @@ void SoundMan::OpenPitSounds() {
 
 void SoundMan::UpdatePitSounds() {
     if (!pitSounds) return;
-    pitSounds->SetVolume(playerFile->soundFXVolume * playerFile->pitVolume);  // the sound page is open here
+    // The player can change both volumes on the sound page, which he can open at the monitor.
+    pitSounds->SetVolume(playerFile->soundFXVolume * playerFile->pitVolume);
     if (!pitSounds->IsActive()) pitSounds->OpenFile({MakePath(Folder::sounds, pitSoundsFile)});
 }
 

@@ -24,21 +24,21 @@ class SoundMan : public GameComponent {
     ~SoundMan() override;
 
     void ParseCommandLine(std::string_view text);
-    void Enter();  // after Exit it takes up changed settings of the output
+    void Enter();  // called again after Exit, it applies changed output settings
     void Setup();
     void Init();
     void Restart();
-    void Update();  // every frame of Run
+    void Update();  // called in every frame while the game is in the state `Run`
     void Post();
     void Exit();
 
     void PlayNotification(int32_t index);
 
-    bool noSound = false;                   // "+nosound"
+    bool noSound = false;                   // set by "+nosound" on the command line
     float inverseSpeedOfSound = 1.f / 330;  // s/m
     float reverbWetLevel = 0;               // of every voice
     const std::unique_ptr<Music> music;
-    std::unique_ptr<StockSounds> stockSounds;  // of a session with sound
+    std::unique_ptr<StockSounds> stockSounds;  // only in a session with sound
 
   private:
     void StartSoundSystem();
@@ -50,24 +50,24 @@ class SoundMan : public GameComponent {
     void ClosePitSounds();
 
     std::unique_ptr<beepSoundSystem::beepStream> pitSounds, notifications;
-    bool replayHeard = false;  // in the frame before
+    bool replayHeard = false;  // a replay was shown in the frame before
 };
 
 inline SoundMan* soundMan = nullptr;
 
-void RunSpotter();                  // simulation thread, first in every step
-void SetSoundServiceMode(bool on);  // while a session loads, and in the menus over it
+void RunSpotter();                  // called on the simulation thread, first in every step
+void SetSoundServiceMode(bool on);  // on: while a session loads, and in the menus
 void StopAllSounds();
 void PauseAllSounds();
 void ResumeAllSounds();
-void PlayNotificationSound(int32_t index);  // a `Notification`
-void PlayStartLightSound(int lightsLeft);   // 0: green
+void PlayNotificationSound(int32_t index);  // `index` is one of `Notification`
+void PlayStartLightSound(int lightsLeft);   // 0 stands for the green light
 void PlayRandomThunder(float volume);       // 0 to 1
 
 // --- the menus' music ---
 void StartMusic();
 void StopMusic();
-void UpdateMusic(double seconds);  // every frame of the menus; 0: the frame's length
+void UpdateMusic(double seconds);  // called in every frame of the menus; 0 stands for the frame's length
 void FadeOutMusic();
 void SetMusicVolume(float volume);
 [[nodiscard]] bool IsMusicPlaying();

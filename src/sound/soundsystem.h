@@ -18,9 +18,9 @@ struct SoundRequest {
 // How a sound falls off with distance.
 struct Attenuation {
     float range = 100;    // m
-    float shape = 0.5f;   // 0: as the distance, 1: as its cube
-    float ambient = 2.5;  // m within which it has its full volume
-    float exponent = 0;   // above 0: exponentially, in place of the shape
+    float shape = 0.5f;   // 0: falls as 1 over the distance, 1: as 1 over its cube
+    float ambient = 2.5;  // m within which the sound has its full volume
+    float exponent = 0;   // above 0: falls exponentially, and `shape` has no effect
 
     [[nodiscard]] float At(float distance) const;
 };
@@ -33,15 +33,16 @@ class beepSound {
     enum Loop : int32_t { once = 0, loop = 1 };
     enum Flags : int32_t {
         noDoppler = 1,
-        centred = 4,  // only together with the next
+        centred = 4,  // only together with `notAttenuated`
         notAttenuated = 8,
         randomStart = 16,
         everywhere = noDoppler | 2 | centred | notAttenuated,
     };
 
     virtual ~beepSound() = default;
-    // Of two sounds that want one voice, each step of priority counts as twice the volume. One that has a
-    // voice is updated; without `startNow` either waits for the system's Update. 1: it has no voice.
+    // Starts the sound, or updates it when it is playing already; without `startNow` that waits for the
+    // system's Update. When voices are short the louder sound gets one, and each step of priority counts as
+    // twice the volume. Gives 1 when the sound has got no voice.
     virtual int32_t Play(int32_t priority, const Vec3& position, const Vec3& velocity, float volume,
                          float pitch, bool startNow) = 0;
     virtual void Stop() = 0;
@@ -50,7 +51,8 @@ class beepSound {
     virtual int32_t Load() = 0;
     virtual void Unload() = 0;
     virtual int32_t GetStatus() const = 0;
-    // For its next start: 0 low pass and 1 high pass (Hz), 2 finer interpolation, 3 reverb (s).
+    // Sets a filter for the sound's next start: 0 low pass and 1 high pass (Hz), 2 finer interpolation, 3
+    // reverb (s).
     virtual void SetFilter(int32_t index, float value) = 0;
 
     bool IsPlaying() const { return GetStatus() != notPlaying; }
@@ -64,7 +66,7 @@ class beepSound {
 class beepStream {
   public:
     virtual ~beepStream() = default;
-    virtual void Open(std::span<const SoundRequest> requests, bool append) = 0;  // at most 16 wait
+    virtual void Open(std::span<const SoundRequest> requests, bool append) = 0;  // at most 16 requests wait
     virtual bool IsActive() const = 0;
     virtual void Close() = 0;
     virtual void Pause() = 0;
@@ -85,8 +87,8 @@ class beepObject {
 
     virtual ~beepObject() = default;
     virtual int32_t Startup() = 0;
-    virtual void Update() = 0;    // every frame, after the sounds' Play
-    virtual void Shutdown() = 0;  // sounds and streams stay with their owners, silent
+    virtual void Update() = 0;    // called in every frame, after the sounds' Play
+    virtual void Shutdown() = 0;  // sounds and streams stay with their owners, but fall silent
     virtual void StopAll() = 0;
     virtual void PauseAll() = 0;
     virtual void ResumeAll() = 0;
@@ -99,12 +101,13 @@ class beepObject {
     virtual void SetListenerGain(float /*gain*/) {}  // of all sounds that have a place
 
     virtual void SetMasterReverb(float decay, float predelay, float damping) = 0;
-    // For the speakers that lie along a direction in the listener's axes, and for those against it.
+    // The reverb of the speakers that lie along a direction in the listener's axes, and of those on the
+    // opposite side.
     virtual void SetSpeakerReverb(float along, float against, const Vec3* direction) = 0;
     virtual void SetMasterVolume(float volume) = 0;
     virtual float GetMasterVolume() const = 0;
-    virtual void SetVoiceCount(int32_t count) = 0;  // stops all sounds
-    virtual void SetSampleRate(int32_t index) = 0;  // of the next Startup
+    virtual void SetVoiceCount(int32_t count) = 0;  // also stops all sounds
+    virtual void SetSampleRate(int32_t index) = 0;  // takes effect at the next Startup
     virtual int32_t GetSampleRate() const = 0;
     virtual void Service(int32_t mode) = 0;
     virtual void SetRateFactor(float /*factor*/) {}
@@ -117,7 +120,7 @@ class beepObject {
     virtual std::unique_ptr<beepSound> CreateSound(const SoundRequest& request, int32_t loop,
                                                    int32_t flags) = 0;
     virtual std::unique_ptr<beepStream> CreateStream() = 0;
-    virtual bool IsValidSound(const beepSound* sound) const = 0;  // of this system, and not unloaded
+    virtual bool IsValidSound(const beepSound* sound) const = 0;  // a loaded sound of this system
 
   private:
     int32_t enabled = 1;
@@ -130,7 +133,7 @@ using StreamPointer = std::unique_ptr<beepSoundSystem::beepStream>;
 
 inline beepSoundSystem::beepObject* soundSystem = nullptr;  // none without sound
 
-// None without a sound system, or when the file cannot be read. Volume 0 to 1.
+// The sound in a file; none without a sound system, or when the file cannot be read. Volume 0 to 1.
 [[nodiscard]] SoundPointer LoadSound(std::string_view path, float volume,
                                      int32_t loop = beepSoundSystem::beepSound::once,
                                      int32_t flags = beepSoundSystem::beepSound::everywhere);

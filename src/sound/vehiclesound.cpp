@@ -22,7 +22,7 @@ void VehicleSound::UpdateEngineScale() {
 }
 
 float VehicleSound::GetEngineVolume() const {
-    constexpr SoundBlend leftBehind{53.3f, 80};  // m/s over which the profile may have it fall
+    constexpr SoundBlend leftBehind{53.3f, 80};  // m/s of the car, between which its engine grows quieter
     if (source.engineSpeed <= 0) return 0;
     const float revs = std::clamp((source.engineSpeed - idleEngineSpeed) * revsPerSpeed, 0.f, 1.f);
     const float own =
@@ -37,8 +37,8 @@ void VehicleSound::TakeChosenVolume() {
 }
 
 void VehicleSound::Update() {
-    TakeChosenVolume();  // it may have changed in the menus
-    // A new session may have hidden it while it was heard from its cockpit.
+    TakeChosenVolume();  // the player may have changed it in the menus
+    // A new session may have hidden the vehicle while its sounds were heard from the cockpit.
     if (!slot->shown) return StopLoopingSounds();
     const EngineVoicing voicing{enginePriority, ToWorld(enginePosition), source.velocity};
     const float ofEngine = GetEngineVolume();

@@ -25,14 +25,14 @@ struct VehicleSoundSettings {
         float pitchScale = 0.001f, threshold = 100;
     } dirt;
     struct Brakes {
-        float rampSpeed = 10;                      // rad/s of the wheels, as the next two
-        SoundBlend blend{60, 70}, fade{120, 140};  // from the low sample to the high, and on to silence
-        float pressure = 0.125f;                   // of the pedal, for half the volume
+        float rampSpeed = 10;                      // rad/s of the wheels
+        SoundBlend blend{60, 70}, fade{120, 140};  // rad/s: from low to high sample, then to silence
+        float pressure = 0.125f;                   // how far the pedal is pressed at half the volume
     } brakes;
-    float whineRampSpeed = 1200 * radPerSecPerRpmF;  // rad/s from which it has its full volume
+    float whineRampSpeed = 1200 * radPerSecPerRpmF;  // rad/s from which the whine has its full volume
 
     bool scrubIndividually = true;  // each tyre has its own sound
-    // Its pitch: constant, by grip, by slip speed, by load.
+    // The pitch of a tyre's scrub: a constant, and factors for grip, slip speed and load.
     std::array<float, 4> scrubFrequency{1, -0.25f, 0.003f, -0.00001f};
 };
 
@@ -42,20 +42,20 @@ class VehicleSound : public VehicleSoundSettings {
 
     VehicleSlot* slot = nullptr;
     std::array<EngineBank, 2> banks;  // by side
-    float engineStartLength = 0;      // s of the sample in which it catches
+    float engineStartLength = 0;      // s, the length of the sample in which the engine starts
 
     void Load(bool temporary);  // temporary: for a vehicle whose files are not there yet
     void Unload();
-    void SetInside(bool on);  // as the driver hears it; ends what sounds
+    void SetInside(bool on);  // whether it is heard as the driver hears it; stops its sounds
     bool IsInside() const { return inside; }
     void StopLoopingSounds();
 
-    // From the vehicle's files.
+    // What the vehicle's files say.
     float maxEngineSpeed = 0, idleEngineSpeed = 0;  // rad/s
-    void UpdateEngineScale();                       // after these have changed
+    void UpdateEngineScale();                       // called after idle or maximum speed have changed
     Vec3 enginePosition;                            // vehicle's axes
 
-    // Every frame.
+    // What the vehicle does in this frame.
     struct Source {
         Vec3 position;
         Matrix33 orientation;
@@ -64,22 +64,23 @@ class VehicleSound : public VehicleSoundSettings {
         float transmissionSpeed = 0, transmissionTorque = 0;
     } source;
     void UpdateBrakes(float wheelSpeed, float brake);
-    // Places in the vehicle's axes, weighted and summed.
+    // `places` is the sum of the wheels' places, each times its weight; in the vehicle's axes.
     void UpdateSuspension(const Vec3& places, float weights, float largest);
-    // A tyre weighs its dirt times its spin in rad/s: `amount` in all, and `pickup` is the dirt alone.
+    // `amount` is the sum of each tyre's dirt times its spin in rad/s, `pickup` the sum of the dirt alone.
+    // `places` is the sum of the tyres' places, each times its share of `amount`.
     void UpdateDirtyTires(float amount, float pickup, const Vec3& places);
-    // Effects are `SoundSlot`s; a number that is none is ignored.
+    // `effect` is a `SoundSlot`; any other number is ignored.
     void TriggerEffectAt(int effect, int priority, float gain, float pitch, const Vec3& point);
     void TriggerEffect(int effect, int priority, float gain, float pitch);
     void TriggerBackfire();
-    float GetEffectVolume(int effect) const;  // that it is asked to play at
-    void Update();                            // plays all that
-    void TakeChosenVolume();                  // of the player's own vehicle or of the others
+    float GetEffectVolume(int effect) const;  // the volume that was asked for in this frame
+    void Update();                            // plays what has been asked for
+    void TakeChosenVolume();                  // the player's setting for his own vehicle or for the others
 
   private:
     struct EffectRequest {
         bool active = false;
-        bool attention = false;  // it may be sounding
+        bool attention = false;  // the effect may be sounding, so it has to be looked after
         bool positioned = false;
         int32_t priority = 0;
         float volume = 0, pitch = 1;
@@ -94,6 +95,6 @@ class VehicleSound : public VehicleSoundSettings {
     void PlayEffects(float ofEngine);
 
     bool inside = false;
-    float revsPerSpeed = 0;  // 1 over the speeds from idle to the maximum
+    float revsPerSpeed = 0;  // 1 over the range of engine speeds, from idle to the maximum
     std::array<EffectRequest, SoundSlot::count> requests;
 };

@@ -1,4 +1,4 @@
-// From a vehicle's sound files to its samples.
+// Loads the samples that a vehicle's sound files name.
 #include "content/catalogue/vehiclecatalogue.h"
 #include "content/contentfile.h"
 #include "foundation/folderregistry.h"
@@ -17,7 +17,7 @@ namespace {
 
 using beepSoundSystem::beepSound;
 
-// Reads the vehicle's own sound file, with the lines that its upgrades add. It may lie in the vehicle's
+// Reads the vehicle's own sound file, with the lines that its upgrades add. The file may lie in the vehicle's
 // archives, which are closed again by now.
 void ReadOwnFile(VehicleSound& sound, const VehicleSlot& slot, SampleChoice& choice) {
     const VehicleEntry* entry = GetVehicleEntry(slot.vehicleIndex);
@@ -30,7 +30,8 @@ void ReadOwnFile(VehicleSound& sound, const VehicleSlot& slot, SampleChoice& cho
     DeleteMemoryFile(copy);
 }
 
-// A sample's name begins with its folder below the sound folder, where it lies loose or in an archive.
+// Adds the folders of all samples. A sample's name begins with its folder below the sound folder, where it
+// lies loose or in an archive.
 void AddFolders(SampleFolders& folders, const SampleChoice& choice) {
     std::vector<std::string_view> names{""};
     for (const auto& side : choice.requests)
@@ -50,7 +51,8 @@ int32_t GetFlags(size_t slot) {
     return slot < SoundSlot::firstEffect ? beepSound::randomStart : 0;
 }
 
-// One that cannot be loaded keeps its place, silent: the engine's later ranges count on it.
+// A sample that cannot be loaded keeps its slot and stays silent: the engine's rev ranges end at the first
+// slot without one.
 SoundPointer CreateSample(const SoundRequest& request, size_t slot, const SampleChoice& choice) {
     if (request.fileName.empty()) return nullptr;
     SoundPointer sample = soundSystem->CreateSound(

@@ -8,11 +8,13 @@
 
 namespace {
 
-// Also for times that were never set, of which no number comes.
+// Keeps a value between `least` and 1. Times that were never set may give no number at all, which counts as
+// `least`.
 float Within(float value, float least) { return value > least ? std::min(value, 1.f) : least; }
 float Square(float value) { return value * value; }
 
-// While they drive, by the share that is done. A loaded replay has no phases, but shows all of the driving.
+// The mood while the cars drive, by the share of the session that is done. It also serves for a loaded
+// replay, which knows no phases.
 float GetDrivingMood(bool race, float done) {
     return Within((race ? 2 * Square(0.5f - done) : 0.6f * Square(done)) + 0.5f, 0.5f);
 }

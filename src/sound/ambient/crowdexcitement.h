@@ -3,7 +3,7 @@
 
 struct CrowdExcitement {
     float level = 0;  // 0 to 1
-    float timer = 0;  // s to its next step
+    float timer = 0;  // s until `level` is next updated
 
     void Update(float seconds);
 };

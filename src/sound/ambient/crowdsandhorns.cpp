@@ -55,7 +55,7 @@ class Emitter : public AmbientSoundEmitterBase {
 
   protected:
     bool Load(size_t i, std::string_view name, int32_t loop, int32_t flags = beepSound::noDoppler) {
-        const TrackEntry* const track = GetCurrentTrackEntry();  // its folder may hold some of its own
+        const TrackEntry* const track = GetCurrentTrackEntry();  // its folder may hold sounds of its own
         const std::string own = track ? std::string(StripToFolder(track->path)).append(name) : "";
         sounds[i] = LoadSound(platform::FileExists(own) ? own : MakeAmbientPath(name), 1, loop, flags);
         if (sounds[i]) sounds[i]->attenuation = attenuation;
@@ -82,7 +82,7 @@ class AmbientSoundGeneric : public Emitter {
     void Trigger(float volume) override { Play(0, ordinary, volume, false); }
 };
 
-// It sounds only when its countdown is cut short.
+// The horn sounds only when `TriggerPitHorn` cuts its countdown short.
 class AmbientSoundPitHorn : public Emitter {
   public:
     AmbientSoundPitHorn() : Emitter(neverTime / 2) {}
@@ -122,7 +122,7 @@ class AmbientSoundAnnouncer : public Emitter {
     }
     void Trigger(float volume) override {
         if (volume <= 0) Stop(current);
-        if (IsPlaying(current)) return;  // to its end
+        if (IsPlaying(current)) return;  // a sound is played to its end
         current = (current + 1) % soundCount;
         if (game->GetSessionPhase() != SessionPhase::gridWalk) Play(current, faint, volume);
     }

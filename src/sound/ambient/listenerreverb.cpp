@@ -23,8 +23,9 @@ struct Walls {
 
 // A side without a wall counts as `far`.
 std::optional<Walls> MeasureWalls(const Vehicle& car, float far) {
-    constexpr float widestPath = 25;                    // m to a side
-    const Vec3& position = car.sound->source.position;  // as it is shown: in a replay it stands elsewhere
+    constexpr float widestPath = 25;  // m to a side
+    // The place where the car is shown: in a replay the car itself is elsewhere.
+    const Vec3& position = car.sound->source.position;
     const StepLock lock;
     const Waypoint* from = car.GetNearestWaypointAt(position);
     if (!from || !from->next || !from->prev) return std::nullopt;
@@ -52,8 +53,8 @@ Vec3 ToListenerAxes(const Vec3& direction, const Vec3& viewAngles) {
 }  // namespace
 
 bool UpdateListenerReverb() {
-    constexpr float touching = 0.5f;      // m: nearer is no louder
-    constexpr float crossing = 1.f / 16;  // of the way to the mean: each ear hears some of the other wall
+    constexpr float touching = 0.5f;      // m: a nearer wall echoes no louder
+    constexpr float crossing = 1.f / 16;  // share: each ear hears some of the other wall's echo
     const VehicleSlot* viewed = dynMan->GetViewedSlot();
     const oxaCam::oxaBaseCam* camera = cameraManager->GetActiveCamera();
     if (!soundSystem || !viewed || !camera || !cameraManager->IsAttachedCurrent()) return false;

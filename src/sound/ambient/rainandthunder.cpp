@@ -19,7 +19,7 @@ void StockSounds::UpdateRain(float density) {
     const float volume = std::sqrt(density) * playerFile->rainVolumeMultiplier;
     const float heavy = std::clamp((density - heavyFrom) / (allHeavy - heavyFrom), 0.f, 1.f);
     if (const VehicleSlot* viewed = dynMan->GetViewedSlot()) {
-        VehicleSound& car = *viewed->vehicle->sound;  // on its bodywork
+        VehicleSound& car = *viewed->vehicle->sound;  // the rain is heard on its bodywork
         car.TriggerEffect(SoundSlot::lightRain, weatherPriority, (1 - heavy) * volume, 1);
         car.TriggerEffect(SoundSlot::heavyRain, weatherPriority, heavy * volume, 1);
     }

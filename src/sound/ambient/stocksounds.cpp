@@ -20,7 +20,7 @@ StockSounds::StockSounds() {
     heavyRain = LoadSound("heavy_rain.wav", 1, beepSound::loop, rainFlags);
     for (int number = 1; number <= mostThunders; ++number) {
         const std::string name = FormatText("thunder_%d.wav", number);
-        SoundPointer sound = MasOpenFile(name) ? LoadSound(name, 1) : nullptr;  // fewer are no fault
+        SoundPointer sound = MasOpenFile(name) ? LoadSound(name, 1) : nullptr;  // some may be missing
         if (!sound) break;
         thunder.push_back(std::move(sound));
     }

@@ -7,7 +7,7 @@
 
 class StockSounds {
   public:
-    StockSounds();  // loads them; the ambient folders must be open
+    StockSounds();  // loads the sounds; the ambient folders must be open
 
     void UpdateRain(float density);  // 0 to 1
     void PlayThunder(float volume);

@@ -135,7 +135,8 @@ void beepObjectMixer::SetRateFactor(float factor) { rateFactor = std::clamp(fact
 void beepObjectMixer::AddSearchPath(std::string_view folder) { MasAddSearchPath(folder); }
 void beepObjectMixer::RemoveSearchPath(std::string_view folder) { MasRemoveSearchPath(folder); }
 
-// Only streams need more in store while the program is busy: voices are mixed on a thread of their own.
+// Streams need more data in store while the program is busy. Voices do not, as they are mixed on a thread of
+// their own.
 void beepObjectMixer::Service(int32_t mode) {
     if (mode != drivingMode && mode != menuMode) return;
     const std::lock_guard lock(streamLock);

@@ -24,7 +24,7 @@ struct SoundVoice {
     beepSoundMixer* sound = nullptr;  // none: free
     float weight = 0;                 // its volume, doubled for each step of its priority
     float distance = 0;               // m from the listener at its last Play
-    bool pending = false;             // to be started or refreshed by the next Update
+    bool pending = false;             // the next Update has to start or refresh it
 };
 
 class beepObjectMixer final : public beepObject {
@@ -65,7 +65,7 @@ class beepObjectMixer final : public beepObject {
 
     struct Listener {
         Vec3 position, orientation, velocity;
-        Vec3 panAxis;  // to the right
+        Vec3 panAxis;  // points to the listener's right
         float gain = 1;
     } listener;
 
@@ -85,7 +85,7 @@ class beepObjectMixer final : public beepObject {
     float masterVolume = 0, rateFactor = 1;
     int32_t sampleRate = fullRate;
 
-    // The output's thread keeps the streams going: the lock guards them and these two.
+    // The output's thread keeps the streams going, so the lock guards them, `streams` and `bufferLength`.
     mutable std::recursive_mutex streamLock;
     std::vector<beepStreamMixer*> streams;
     float bufferLength = 0;  // s

@@ -8,9 +8,9 @@ namespace beepSoundSystem {
 
 namespace {
 
-constexpr float faintest = 1.f / 512;  // of volumes
+constexpr float faintest = 1.f / 512;  // a sound that is to be played more quietly is not heard
 constexpr float panWidth = 0.6f;       // the far ear still hears a fifth
-constexpr float widestShift = 64;      // of the pitch, either way
+constexpr float widestShift = 64;      // factor by which the pitch may rise or fall
 constexpr int32_t highestPriority = 31;
 
 }  // namespace

@@ -21,7 +21,7 @@ class beepSoundMixer final : public beepSound {
     void SetFilter(int32_t index, float value) override;
 
     bool Loops() const { return loops; }
-    void UpdateVoice();  // a loop that is playing goes on, everything else starts
+    void UpdateVoice();  // starts the sound; a loop that is playing goes on with the new values
 
   private:
     bool Has(int32_t wanted) const { return (flags & wanted) == wanted; }
@@ -37,7 +37,7 @@ class beepSoundMixer final : public beepSound {
 
     struct {
         Vec3 position, velocity;
-        float loudness = 0;  // its own volume, that of its Play and the master's
+        float loudness = 0;  // the product of the sound's own volume, that given to Play and the master's
         float pitch = 1;
     } played;
 };

@@ -28,7 +28,7 @@ beepStreamMixer::~beepStreamMixer() {
 
 void beepStreamMixer::Open(std::span<const SoundRequest> requests, bool append) {
     const std::lock_guard lock(system.streamLock);
-    if (std::ranges::count(system.streams, this) == 0) return;  // it has outlived a Shutdown
+    if (std::ranges::count(system.streams, this) == 0) return;  // the stream has outlived a Shutdown
     if (!append) Close();
     for (const SoundRequest& request : requests) {
         if (queue.size() == longestQueue) break;

@@ -1,4 +1,5 @@
-// What waits to be said, the most important first. Times are seconds of the frame clock.
+// What waits to be said, the most important first. Times are seconds of simulation time; `now` is that of the
+// present frame.
 #pragma once
 
 #include <optional>
@@ -8,7 +9,7 @@
 struct CommentaryRequest {
     CommentaryEvent* event;
     CommentaryInputs inputs;
-    float time;  // s of simulation time
+    float time;  // when it was asked for
 };
 
 class CommentaryQueue {
@@ -16,10 +17,12 @@ class CommentaryQueue {
     static constexpr size_t capacity = 16;
     CommentaryQueue() { requests.reserve(capacity + 1); }
 
-    // `force`: whatever its detail and its probability, unless the spotter is switched off.
+    // With `force` the request is taken whatever the event's detail and probability, unless the spotter is
+    // switched off.
     void QueueCommentaryEvent(const CommentaryRequest& request, bool force, float now);
     void NoteSpeech(float now) { lastActivity = now; }
-    // None while the last one's pause lasts. Requests whose event was played too lately are dropped.
+    // The next request to speak; none while the pause after the last one lasts. Requests whose event was
+    // played too recently are dropped.
     [[nodiscard]] std::optional<CommentaryRequest> TakeNext(float now);
     void Clear();
 

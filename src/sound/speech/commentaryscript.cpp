@@ -1,4 +1,4 @@
-// From an event and its inputs to the files that say it.
+// Finds the files that say an event with its inputs.
 #include "sound/speech/commentaryscript.h"
 
 #include "foundation/text.h"
@@ -12,7 +12,8 @@ class Evaluation {
   public:
     explicit Evaluation(CommentaryScript& owner) : script(owner) {}
 
-    // An event may play itself with another number, so a circle is only known by its length.
+    // An event may rightly play itself with another number. So only a very long chain of events counts as a
+    // circle.
     void Play(const CommentaryEvent& event, const CommentaryInputs& inputs) {
         constexpr int mostEvents = 64;
         if (++eventsPlayed <= mostEvents) return Visit(event.items, inputs[0], event, inputs);

@@ -20,7 +20,7 @@ struct CommentaryVariable {
     enum class Function { none, truncated, rounded, floating } function = Function::none;
     double constant = unknownMark;
     size_t input = 0;
-    double multiplier = 1, divisor = 0, modulus = 0;  // 0: none
+    double multiplier = 1, divisor = 0, modulus = 0;  // `divisor` or `modulus` 0: not applied
 
     [[nodiscard]] static std::optional<CommentaryVariable> Parse(const std::string& text);
     [[nodiscard]] double Evaluate(const CommentaryInputs& inputs) const;
@@ -28,13 +28,13 @@ struct CommentaryVariable {
 
 struct CommentaryValue {
     struct Test {
-        double minimum, maximum;  // both pass
+        double minimum, maximum;  // a number that equals one of them passes
     };
     struct PlayEvent {
         std::string name;
     };
     std::variant<CommentaryVariable, Test, SoundRequest, PlayEvent> item;
-    std::vector<CommentaryValue> children;  // of variables and tests
+    std::vector<CommentaryValue> children;  // only variables and tests have any
 };
 
 struct CommentaryEvent {
@@ -44,12 +44,12 @@ struct CommentaryEvent {
     float spacing = 1;      // s between two of its plays, at least
     float timeToLive = 10;  // s that a request waits
     float pause = 0.25f;    // s of silence after it
-    bool repeat = false;    // scripts may give these two; they change nothing
+    bool repeat = false;    // scripts may give `repeat` and `duration`; they change nothing
     float duration = 0;
     std::vector<CommentaryValue> items;
 
     static constexpr float never = -1e18f;
-    float lastPlayed = never;  // s of the frame clock
+    float lastPlayed = never;  // s of simulation time
 };
 
 class CommentaryScript {
@@ -57,11 +57,11 @@ class CommentaryScript {
     // False when there is no such file. What is wrong in it goes to the trace log and is left out.
     bool ReadCommentaryScript(std::string_view fileName);
     [[nodiscard]] CommentaryEvent* FindCommentaryEvent(std::string_view name);
-    // The files that say it, in their order.
+    // The files that say the event, in the order in which they are played.
     [[nodiscard]] std::vector<SoundRequest> EvaluateCommentaryEvent(const CommentaryEvent& event,
                                                                     const CommentaryInputs& inputs);
     void Clear();  // also closes the archives
 
-    std::vector<CommentaryEvent> events;  // by name
+    std::vector<CommentaryEvent> events;  // sorted by name
     std::vector<MasArchive*> archives;    // with the speech files
 };

@@ -15,7 +15,8 @@ namespace {
 
 constexpr const char* numberCharacters = "0123456789.-+eE";
 
-// A number with or without "=" before it; after `strict` alone, the next one towards `inwards`.
+// Reads a limit, such as "> 2" or ">= 2". `strict` is the sign ">" or "<". Without a "=" after that sign the
+// number itself does not pass, so the limit is the next number towards `inwards`.
 std::optional<double> ReadLimit(const char* text, char strict, double inwards) {
     text += std::strspn(text, " \t");
     const bool marked = *text == strict;
@@ -25,7 +26,7 @@ std::optional<double> ReadLimit(const char* text, char strict, double inwards) {
     return marked && !equal ? std::nextafter(limit, inwards) : limit;
 }
 
-// "3", "(2, 5)" or "> 2, <= 5".
+// Reads a test, such as "3", "(2, 5)" or "> 2, <= 5".
 std::optional<CommentaryValue::Test> ReadTest(const std::string& text) {
     const char* number = std::strpbrk(text.c_str(), numberCharacters);
     if (!number) {
@@ -100,7 +101,7 @@ std::vector<CommentaryValue> ReadItems(const KeyValueNode& parent, CommentaryEve
     return items;
 }
 
-// None when there is no such archive.
+// Opens an archive with speech files; none when there is no such archive.
 MasArchive* OpenSpeechArchive(const std::string& name, std::string_view scriptFile) {
     MasArchive* archive = nullptr;
     if (MasOpenArchive(archive, name) != 0 &&
@@ -160,7 +161,7 @@ bool CommentaryScript::ReadCommentaryScript(std::string_view fileName) {
     return true;
 }
 
-// Another series may have files of the same names.
+// Also closes the archives, since another series may have files of the same names.
 void CommentaryScript::Clear() {
     events.clear();
     for (MasArchive* archive : std::exchange(archives, {})) MasReleaseArchive(archive);

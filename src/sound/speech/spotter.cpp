@@ -86,16 +86,18 @@ Gap SpotterRelativeGap(const SpotterCar& car, const SpotterCar& reference, Point
 struct Neighbour {
     const SpotterCar* car;
     std::array<Gap, 2> gaps;
-    std::array<std::optional<Side>, 2> sides;  // at the points at which it counts
+    std::array<std::optional<Side>, 2> sides;  // now and soon; none when the car is not alongside
 
     bool IsNear(float behind) const {
-        constexpr float beside = 10, aheadShare = 0.4f;  // m; what is ahead the player sees for himself
+        // In m, and as a share of `behind`: the player sees the cars ahead, so only the nearest count.
+        constexpr float beside = 10, aheadShare = 0.4f;
         const auto [right, left] = std::minmax(gaps[atOnce].lateral, gaps[soon].lateral);
         const auto [first, last] = std::minmax(gaps[atOnce].backward, gaps[soon].backward);
         return left > -beside && right < beside && last < behind && first > -aheadShare * behind;
     }
 
-    // A car keeps the side on which it is first alongside, or on which it passes between the two moments.
+    // A car that is alongside now keeps its side. One that comes alongside soon gets the side on which it
+    // will be, and one that passes the player in between gets the side on which it passes.
     void FindSides() {
         const auto sideOf = [](float lateral) { return lateral > 0 ? insideOf : outsideOf; };
         const auto& [a, b] = gaps;
@@ -110,7 +112,7 @@ struct Neighbour {
     }
 };
 
-// 0, 1, or 2 when there are cars side by side.
+// How many cars are on that side: 0, 1, or 2 when there are cars side by side.
 int CountAbreast(std::span<const Neighbour> neighbours, Side side, Point point) {
     int count = 0;
     for (size_t i = 0; i < neighbours.size(); ++i) {
@@ -164,7 +166,7 @@ void Spotter::Judge(const SpotterCar& player, std::span<const SpotterCar> others
     if (count == 0)
         lastCall = {};
     else if (isClosing(insideOf) || isClosing(outsideOf))
-        lastCall = clear;  // true, but not for long enough to say it
+        lastCall = clear;  // the road is clear now, but not for long enough to say so
     else
         Call(ChooseCall(cars(insideOf, atOnce), cars(outsideOf, atOnce)), now);
 }
@@ -181,7 +183,7 @@ std::string_view Spotter::ChooseCall(int inside, int outside) const {
 
 void Spotter::Call(std::string_view call, float now) {
     constexpr float usualGap = 3.5f, stillTheSame = 7, justSaid = 5.25f;  // s
-    // A car that comes near without being alongside: that counts as a repeat.
+    // For a car that comes near without being alongside, "clear" counts as said before.
     if (call == clear && lastCall.empty()) {
         RaiseLastPlayTime(clear, now - justSaid);
         lastCall = clear;

@@ -13,7 +13,7 @@ struct SpotterCar {
 
     struct Frame {
         Vec3 position;
-        Vec3 inside{1, 0, 0}, backward{0, 0, 1};  // along the track
+        Vec3 inside{1, 0, 0}, backward{0, 0, 1};  // unit vectors across and along the track
     };
     std::array<Frame, 2> frames;
     float front = 0, rear = 0, left = 0, right = 0;  // m from its position
@@ -21,7 +21,7 @@ struct SpotterCar {
 
 class Spotter {
   public:
-    void Run(float now);  // s of simulation time; every step
+    void Run(float now);  // called in every step; `now` is s of simulation time
     // `behind`: m within which he looks back. Asks for the commentary event, if any.
     void Judge(const SpotterCar& player, std::span<const SpotterCar> others, float behind, float now);
 
@@ -30,6 +30,6 @@ class Spotter {
     void Call(std::string_view call, float now);
 
     float lastRun = 0;          // s
-    std::string_view lastCall;  // that still holds; may be empty
+    std::string_view lastCall;  // the latest call that still applies; empty: none
     float repeatGap = 3.5f;     // s
 };

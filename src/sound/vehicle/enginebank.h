@@ -9,11 +9,11 @@
 #include "sound/soundsystem.h"
 #include "sound/vehicle/soundslots.h"
 
-// Between two values one sample hands over to another.
+// Between the values `from` and `to` a first sample gives way to a second one.
 struct SoundBlend {
     float from = 0, to = 0;
 
-    // The share of the second.
+    // The share of the second sample.
     float At(float value) const { return value <= from ? 0 : value >= to ? 1 : (value - from) / (to - from); }
 };
 
@@ -36,7 +36,7 @@ struct RevRangeSet {
     using Samples = std::span<const SoundPointer, most>;
 
     std::array<RevRange, most> ranges;
-    size_t count = 0;  // that have a sample
+    size_t count = 0;  // how many ranges have a sample
 
     void ValidateRevRanges(Samples samples);
     void PlayRevRanges(Samples samples, float speed, float volume, const EngineVoicing& voicing) const;
@@ -55,7 +55,7 @@ struct Whine {
 struct EngineBank {
     enum Load : size_t { coast, power };
 
-    SoundBlend loadBlend{-1, 0};  // of the throttle, from coast to power
+    SoundBlend loadBlend{-1, 0};  // throttle over which the power samples take over from the coast samples
     std::array<RevRangeSet, 2> sets;
     std::array<Whine, 2> whines;
     std::array<SoundPointer, SoundSlot::count> samples;

@@ -6,7 +6,7 @@
 
 class EngineTuning {
   public:
-    // True while it is on: it has then played the engine.
+    // True while the tuning is on: this function has then played the engine, and the caller must not.
     bool HandleTuning(EngineBank& bank, const EngineVoicing& voicing);
     void SaveNowAndThen(const VehicleSound& sound);
 

@@ -97,7 +97,7 @@ class Reader {
   private:
     std::string_view Key() const { return std::string_view(file.Text()).substr(0, file.Text().find('=')); }
 
-    // The line's key is made of these parts.
+    // Whether the line's key is made of these parts.
     bool HasKey(std::initializer_list<std::string_view> parts) {
         std::string_view rest = Key();
         for (const std::string_view part : parts) {
@@ -145,8 +145,8 @@ class Reader {
         ReadBrakes(sound.brakes);
     }
 
-    // "gain, file" or the file alone. Folders may have blanks, and so may a name that ends in ".wav". The
-    // next blank begins a remark.
+    // Reads a sample's value: "gain, file" or the file alone. Folders may have blanks, and so may a name that
+    // ends in ".wav". The next blank begins a remark.
     void ReadSlot(std::string_view key, VehicleSound::Side side) {
         const auto isOf = [key](const SlotInfo& slot) {
             return slot.key == key || (key == "TIRE_SCRUB" && slot.key.starts_with(key));
@@ -250,7 +250,7 @@ class Reader {
             sound.whineRampSpeed = std::max(value, 1.f) * radPerSecPerRpmF;
     }
 
-    // The file has speeds of the car.
+    // The file gives speeds of the car, which are turned into those of the wheels.
     void ReadBrakes(VehicleSoundSettings::Brakes& brakes) {
         constexpr float wheelRadius = 0.3f;  // m
         float from = 0, to = 0;
@@ -265,7 +265,7 @@ class Reader {
     VehicleSound& sound;
     SampleChoice& choice;
     KeywordFile file;
-    bool known = true;  // the line's key
+    bool known = true;  // whether the line's key is one of a sound file
 };
 
 void TakeTrackSounds(SampleChoice& choice) {

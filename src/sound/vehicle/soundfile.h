@@ -14,5 +14,6 @@ struct SampleChoice {
     std::array<Attenuation, 3> attenuations{{{.range = 75}, {.range = 70}, {.range = 20}}};  // by class
 };
 
-// Adds what the file says, and what the track and the profile do; false when there is no such file.
+// Adds to the choice what the file says, and what the track and the player's profile say; false when there is
+// no such file.
 bool ReadVehicleSoundFile(VehicleSound& sound, std::string_view fileName, SampleChoice& choice);
