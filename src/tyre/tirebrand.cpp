@@ -8,7 +8,7 @@
 
 namespace {
 
-// The same on every machine that plays together.
+// Machines that play together compare checksums, so these seeds must be the same on all.
 constexpr uint32_t checksumSeedA = 17, checksumSeedB = 41;
 
 struct Group {
@@ -25,7 +25,7 @@ constexpr Group groups[] = {
 
 const Group* FindGroup(const KeywordFile& file) {
     const std::string_view text = file.Text();
-    const std::string_view line = text.substr(0, text.find('"'));  // what a name holds is no marker
+    const std::string_view line = text.substr(0, text.find('"'));  // "ALL:" in a quoted name is no marker
     for (const Group& group : groups)
         if (line.find(group.marker) != std::string_view::npos) return &group;
     return nullptr;
@@ -39,7 +39,7 @@ void ReadCurveName(KeywordFile& file, std::string_view key, std::string& name, c
     if (!known) file.Report("Tire brand doesn't have curve name %s", name.c_str());
 }
 
-// A quantity whose first value stands in degrees.
+// Reads a key whose first value is an angle. The file gives it in degrees.
 template <size_t count>
 void ReadAngle(KeywordFile& file, std::string_view key, std::array<double, count>& values) {
     if (!TextEqualNoCase(file.Key(), key)) return;
@@ -140,7 +140,7 @@ void TireCompound::Read(KeywordFile& file, const TireBrand& brand) {
     const auto commit = [&] {
         for (size_t w = 0; w < wheels.size(); ++w)
             if (group->wheels[w]) wheels[w] = parameters;
-        parameters.SetDefaults();  // no group inherits from the one before
+        parameters.SetDefaults();  // the next group must not take over values from this one
     };
     while (file.NextKeyLine()) {
         file.Quoted("Name", Name);
@@ -191,8 +191,8 @@ bool TireBrand::ReadFile(std::string_view path) {
     curves.resize(curveCount);
     compounds.resize(compoundCount);
 
-    // Curves first: the compounds name them. Each pass skips the sections of the other kind as it would read
-    // them, up to the blank line.
+    // Curves first: the compounds name them. Each pass skips the sections of the other kind, up to the blank
+    // line that ends a section.
     size_t curvesRead = 0, compoundsRead = 0;
     for (const bool readCurves : {true, false}) {
         file.Rewind();

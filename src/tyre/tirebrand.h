@@ -122,12 +122,14 @@ class TireBrand {
     // None, with a trace line, when there is no such compound or curve.
     const TireCompound* GetCompound(int index) const;
     const TireSlipCurve* FindCurve(std::string_view name) const;
-    // Where the rigid-ring tyre of a wheel is looked for: the file that the compound names beside the
-    // brand's, or the brand's own name.
+    // The path of a wheel's rigid-ring tyre file. It lies in the brand's folder, and has the name that the
+    // compound gives, or else the brand's name. Empty when the compound gives no name and there is no such
+    // file.
     std::string GetTgmPath(const TireParameters& parameters) const;
 };
 
-// A value that goes from a to b as the wheel load grows, as the two kinds of vehicle model evaluate it.
+// A value that goes from a to b as the wheel load grows. Each of the two kinds of vehicle model has its own
+// form of it.
 struct TireLoadCurve {
     double Mid = 0, HalfRange = 0, LoadFactor = 0, InverseLoadFactor = 0;
     void Set(double a, double b, double loadFactor);

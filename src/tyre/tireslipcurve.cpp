@@ -58,7 +58,8 @@ void TireSlipCurve::Read(KeywordFile& file) {
 
 void TireSlipCurve::Build(const std::vector<double>& p, double step) {
     const size_t count = p.size();
-    // A cubic between each two points with the slopes of their neighbours, level at the end.
+    // Between each two points lies a cubic. Its slope at a point is that of the line through the point's
+    // neighbours; at the last point it is level.
     double slope = count >= 4 ? ((p[2] - p[0]) * 2 - (p[3] - p[1])) * 0.5 : p[1] - p[0];
     segments.resize(count);
     for (size_t k = 0; k + 1 < count; ++k) {

@@ -8,14 +8,15 @@
 
 class BreakpointTable {
   public:
-    // How a fraction goes on before the first breakpoint and after the last.
+    // `Find` gives a value outside the table a fraction below 0 or above 1 in the outermost segment. It grows
+    // with this slope, up to this limit: `low` below the first breakpoint, `high` above the last one.
     float lowSlope = 1, lowLimit = -FLT_MAX, highSlope = 1, highLimit = FLT_MAX;
 
     struct Place {
-        int index;  // of the segment; below 0 in a table that has none
+        int index;  // of the segment between two breakpoints; below 0 in a table without any segment
         double fraction;
 
-        // The values to blend: both the first one in a table without a segment.
+        // The indices of the two values to blend. In a table without a segment both are 0.
         size_t Lower() const { return size_t(std::max(index, 0)); }
         size_t Upper() const { return size_t(std::max(index + 1, 0)); }
     };
@@ -25,7 +26,7 @@ class BreakpointTable {
         if (!entries.empty()) entries.back().inverseSpan = 1 / (x - entries.back().x);
         entries.push_back({x, 0});
     }
-    void Assign(const BreakpointTable& source) { entries = source.entries; }  // keeps slopes and limits
+    void Assign(const BreakpointTable& source) { entries = source.entries; }  // copies the breakpoints alone
     void Clear() { entries.clear(); }
 
     size_t Count() const { return entries.size(); }

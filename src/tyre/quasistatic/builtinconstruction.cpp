@@ -27,7 +27,7 @@ TireNode CordedNode(const ProfilePosition& outer, double thickness) {
     return node;
 }
 
-TireNode SidewallNode(int i) {  // from the bead
+TireNode SidewallNode(int i) {  // i counts the nodes from the bead
     constexpr double ringShares[] = {0, 0, 0, 1, 0.5, 1, 1};
     TireNode node =
         CordedNode({0.195 - (i - 3) * (i - 3) / 9.0 * 0.02, -(0.02 * i + 0.182)}, i == 6 ? 0.007 : 0.006);
@@ -38,7 +38,7 @@ TireNode SidewallNode(int i) {  // from the bead
     return node;
 }
 
-TireNode TreadNode(int j) {  // from the shoulder
+TireNode TreadNode(int j) {  // j counts the nodes from the shoulder
     TireNode node = CordedNode({0.16 - 0.02 * j, j == 0   ? -0.316
                                                  : j == 1 ? -0.322
                                                           : -0.324},

@@ -55,7 +55,8 @@ QuasiStaticTireModel::Bisector QuasiStaticTireModel::NodeBisector(size_t node) c
     return {std::cos(angles.incoming + angles.half), std::sin(angles.incoming + angles.half), angles.half};
 }
 
-// The thickness holds at right angles to both segments that meet in a node.
+// A node's thickness is measured at right angles to the segments that meet in it. So its inner point lies a
+// little deeper along their bisector.
 void QuasiStaticTireModel::ComputeInnerPoints() {
     for (size_t i = 0; i < nodes.size(); ++i) {
         TireNode& node = nodes[i];

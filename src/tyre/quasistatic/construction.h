@@ -39,7 +39,7 @@ struct TirePly {
     uint8_t flags = towardsPrevious | towardsNext;
     MaterialTable material;
 
-    void TurnRound();  // as the nodes' order is
+    void TurnRound();  // for when the order of the nodes is reversed
 };
 
 // The cords between a point and one of its eight neighbours in the layer. Direction 0 leads to the next
@@ -53,7 +53,7 @@ struct CordSpring {
     double stiffness = 0;   // N/m
     double damping = 0;     // N s/m
     double volume = 0;      // m3 of ply
-    double warmVolume = 0;  // the same at the carcass temperature
+    double warmVolume = 0;  // m3 of ply at the carcass temperature
 };
 
 struct ProfilePosition {
@@ -70,8 +70,8 @@ struct TireNode {
     MaterialTable bulkMaterial, treadMaterial;
     std::array<double, 3> conductivityFactors{1, 1, 1};  // of the carcass: across, through, around
     double treadDepth = 0;                               // m
-    double ringShare = 0;                                // of its mass that counts as the rigid ring's
-    double rimStiffness = 0;                             // N/m towards its place of rest
+    double ringShare = 0;     // the share of the node's mass that belongs to the rigid ring
+    double rimStiffness = 0;  // N/m with which the rim holds the node at its place of rest
     std::vector<TirePly> plies;
 
     // --- found by the analysis ---
@@ -83,11 +83,11 @@ struct TireNode {
         double camber = 0, inclination = 0;  // rad
         double deflection = 0, load = 0;     // m, N
     };
-    std::array<Contact, 15> contacts;  // of the sections around the lowest
+    std::array<Contact, 15> contacts;  // in the sections around the lowest one
 
     ProfilePosition Through(double t) const { return inner.Towards(outer, t); }
 };
 
-// Where the reference lies between the start (0) and the angle (1); -1 when it does not.
+// Where the angle `reference` lies between `start` (0) and `angle` (1); -1 when it does not lie between them.
 double AngleCrossingFraction(double angle, double start, double reference);
 double WrapAngle(double angle);  // into [-pi, pi)

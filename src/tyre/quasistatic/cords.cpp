@@ -14,7 +14,7 @@ double StripWidth(const Fan& fan, size_t direction) {
     const Vec3d& along = fan[direction];
     if (along == Vec3d()) return 0;
     const auto beside = [&](int steps) { return fan[(direction + size_t(8 + steps)) % fan.size()]; };
-    const int reach = direction % 2 ? 1 : 2;  // to the nearest directions that are no diagonals
+    const int reach = direction % 2 ? 1 : 2;  // steps to the nearest directions that are no diagonals
     const Vec3d unit = along.Normalized();
     double sum = 0;
     for (const Vec3d& w : {beside(-reach), beside(reach), along - beside(-1), along - beside(1)})
@@ -62,7 +62,8 @@ void QuasiStaticTireModel::BuildCords() {
     }
 }
 
-// Half of it: the node at the spring's other end adds the rest.
+// Adds half of a ply's stiffness and mass to a spring: the node at the spring's other end adds the other
+// half.
 void QuasiStaticTireModel::AddPlyToSpring(size_t node, const TirePly& ply, size_t direction, double width) {
     const size_t other = node + size_t(CordSpring::nodeStep[direction]);
     CordSpring& spring = nodes[node].cords[direction];
@@ -77,7 +78,8 @@ void QuasiStaticTireModel::AddPlyToSpring(size_t node, const TirePly& ply, size_
     nodes[other].plyMass += density * volume / 2;
 }
 
-// Both ends of a spring get the whole of it, critically damped and as long as its warmth makes it.
+// Gives the nodes at both ends of a spring its full values: the stiffness of both halves, critical damping,
+// and the length to which warmth has stretched it.
 void QuasiStaticTireModel::PairCords() {
     for (size_t n = 0; n < nodes.size(); ++n)
         for (size_t d = 0; d < CordSpring::directions / 2; ++d) {

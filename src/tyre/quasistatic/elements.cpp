@@ -39,7 +39,7 @@ double TireTetrahedron::GetVolume() const {
     return Dot(p[1] - p[0], Cross(p[2] - p[0], p[3] - p[0])) / 6;
 }
 
-// The inverse of the matrix whose columns are the edges from vertex 0, at rest.
+// The gradients are the inverse of the matrix whose columns are the edges from vertex 0, at rest.
 void TireTetrahedron::ComputeShapeGradients(double scale) {
     const Positions p = GetPositions();
     const Vec3d a = (p[1] - p[0]) * scale, b = (p[2] - p[0]) * scale, c = (p[3] - p[0]) * scale;
@@ -54,12 +54,13 @@ Matrix33d TireTetrahedron::GetDeformation(const Positions& p) const {
 void TireTetrahedron::UpdateRotation() {
     Matrix33d deformation = GetDeformation(GetPositions());
     if (Determinant(deformation) <= 0) deformation = RecoverInverted();
-    if (!(Determinant(deformation) > 0)) return;  // without extent it keeps the rotation it had
+    if (!(Determinant(deformation) > 0)) return;  // a flat element keeps its last rotation
     rotation = deformation;
     rotation.Orthonormalize();
 }
 
-// The deformation as it would be with the vertex that has gone least far through its face mirrored back.
+// The deformation of an element that has been turned inside out. The vertex that has gone least far through
+// the opposite face is mirrored back first.
 Matrix33d TireTetrahedron::RecoverInverted() const {
     constexpr size_t faces[4][3] = {{1, 2, 3}, {0, 3, 2}, {0, 1, 3}, {0, 2, 1}};
     Positions p = GetPositions();
@@ -77,8 +78,8 @@ Matrix33d TireTetrahedron::RecoverInverted() const {
     return GetDeformation(p);
 }
 
-// By way of strain and stress, which takes half the work of the 12 x 12 stiffness matrix and none of its
-// room.
+// The forces are worked out from strain and stress. That takes half the work of a 12 x 12 stiffness matrix,
+// and no memory for one.
 TireTetrahedron::Positions TireTetrahedron::GetForces() const {
     const Vec3d& origin = vertices[0]->position;
     const Vec3d a = rotation.TransposeTimes(vertices[1]->position - origin),
@@ -121,7 +122,8 @@ void TireMeshCell::Init(const std::array<TireMeshPoint*, 8>& corners, const Elas
 
 void TireMeshCell::AddLumpedMass(double density) const {
     for (const TireTetrahedron& tetrahedron : tetrahedra) {
-        const double share = density * tetrahedron.GetVolume() / 8;  // four vertices, two ways of cutting
+        // Each tetrahedron has four vertices, and the cell is cut into tetrahedra in two ways at once.
+        const double share = density * tetrahedron.GetVolume() / 8;
         for (TireMeshPoint* const vertex : tetrahedron.vertices) vertex->SetMass(vertex->mass + share);
     }
 }

@@ -20,8 +20,8 @@ struct TireMeshPoint : pTavik::pmPointMass {
     std::array<TireMeshPoint*, CordSpring::directions> neighbours{};
     std::vector<const TireTetrahedron*> tetrahedra;
 
-    // The edges to two neighbours, for each triangle of two fans around the point: one through all of them,
-    // one that leaves out the diagonals.
+    // Calls visit(edge, edge) for each triangle of two fans around the point, with the edges from the point
+    // to two of its neighbours. One fan goes through all neighbours, the other leaves out the diagonal ones.
     template <class Visit>
     void VisitFans(Visit visit) const {
         for (const size_t stride : {1, 2})
@@ -34,7 +34,7 @@ struct TireMeshPoint : pTavik::pmPointMass {
 
 struct Elasticity {
     double youngsModulus, poissonsRatio;
-    double scale = 1;  // of its size at rest against the size it is built in: warm rubber is larger
+    double scale = 1;  // size at rest, as a multiple of the size in which it is built: warm rubber is larger
 };
 
 class TireTetrahedron {
@@ -57,7 +57,7 @@ class TireTetrahedron {
     Matrix33d RecoverInverted() const;
     Positions GetForces() const;
 
-    Matrix33d gradients;  // rows: of the shape functions of vertices 1 to 3; all 0 for a flat element
+    Matrix33d gradients;  // of the shape functions of vertices 1 to 3, in rows; all 0 for a flat element
     Matrix33d rotation;
     double lambda = 0, mu = 0;  // N m: the Lame constants times the volume
 };

@@ -21,7 +21,7 @@ ProfilePosition SurfaceOf(std::span<const double> block, size_t node) {
             block[Lookup::NodeStart(node) + Lookup::surfaceY]};
 }
 
-// The mean of the triangles around the point, each weighted by its angle there.
+// The mean normal of the triangles around the point, each weighted by its angle at the point.
 Vec3d SurfaceNormal(const TireMeshPoint& point) {
     Vec3d sum;
     double angles = 0;
@@ -33,7 +33,7 @@ Vec3d SurfaceNormal(const TireMeshPoint& point) {
     return angles > 0 ? sum / angles : Vec3d(0, -1, 0);
 }
 
-// Columns that can't be found stay as they are.
+// Columns of the inverse that can't be worked out stay as they are.
 void Invert(const Matrix66& matrix, Matrix66& inverse) {
     for (int column = 0; column < 6; ++column) {
         double system[6][7], *rows[6];
@@ -79,7 +79,7 @@ std::string FormatContactReport(const std::vector<TireNode>& nodes) {
     return text;
 }
 
-// The work goes on without a report that can't be written.
+// A report that can't be written does not stop the work.
 void WriteReport(std::string_view name, std::string_view text) { std::ignore = WriteBinaryFile(name, text); }
 
 }  // namespace
@@ -107,7 +107,8 @@ bool QuasiStaticTireModel::GenerateLookupJob(uint32_t job) {
     for (int steps = solver.oneSection ? 1000 : 100; steps > 0; --steps) RelaxStep(solver.oneSection, false);
     if (!HasBody() || !(ConvergencePercent() >= 100)) return false;
 
-    // The ring is measured all round; else its response would shrink with the number of sections.
+    // The ring is measured over all sections. Otherwise its response would shrink with the number of
+    // sections.
     if (solver.oneSection) CopyToAllSections();
     const std::span<double> block = results.Block(job / phaseCount);
     if (PhaseOf(job) == unloaded)
@@ -171,7 +172,7 @@ void QuasiStaticTireModel::RecordResponse(uint32_t job, std::span<double> block)
         double* const row = matrix[byForce ? x : turnX];
         row[x] = (shift.x - block[Lookup::ringCentreX]) * perUnit;
         row[turnX] = (turn.x - block[Lookup::ringRotationX]) * perUnit;
-    } else {  // the same load along z finds the same tyre, a quarter turn further
+    } else {  // the response to a load along z is that to one along y, turned by 90 degrees
         double *const row = matrix[byForce ? y : turnY], *const turned = matrix[byForce ? z : turnZ];
         row[y] = shift.y * perUnit, row[z] = shift.z * perUnit;
         row[turnY] = turn.y * perUnit, row[turnZ] = turn.z * perUnit;
@@ -193,7 +194,8 @@ void QuasiStaticTireModel::RecordResponse(uint32_t job, std::span<double> block)
                     "forcetooffset\n" + FormatMatrix(matrix) + "offsettoforce\n" + FormatMatrix(inverse));
 }
 
-// How far a rigid ring under the same load would have each node in the ground, beside what the node carries.
+// Records for each node how deep it would be in the ground if the ring were rigid and under the same load,
+// and the load that the node really carries.
 void QuasiStaticTireModel::RecordContact(uint32_t job, std::span<const double> block) {
     generation.groundForce = TotalGroundForce();
     generation.cavityVolume = CavityVolume(false);

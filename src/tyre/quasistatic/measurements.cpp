@@ -28,7 +28,8 @@ Vec3d QuasiStaticTireModel::SumInertia(Share share) const {
     return inertia;
 }
 
-// About each axis, every point's turn from its place of rest, weighted by its moment of inertia.
+// The mean turn about each axis: that of every point from its place of rest, weighted by the point's moment
+// of inertia.
 Vec3d QuasiStaticTireModel::FindRotation(Share share) const {
     const Vec3d centre = FindCentre(share);
     Vec3d turns, weights;
@@ -50,7 +51,7 @@ Vec3d QuasiStaticTireModel::FindRotation(Share share) const {
 
 // --- cavity ---------------------------------------------------------------------------------------
 
-// The inner layer, closed at each bead by a cone to the axle.
+// The volume inside the inner layer, closed at each bead by a cone to the axle.
 double QuasiStaticTireModel::CavityVolume(bool oneSection) const {
     if (nodes.size() < 2 || points.empty()) return 0;
     const auto cone = [](const Vec3d& a, const Vec3d& b, const Vec3d& c) { return Dot(a, Cross(b, c)) / 6; };

@@ -61,7 +61,7 @@ void QuasiStaticTireModel::BuildPoints() {
             }
 }
 
-// That of the column of tread rubber over a point's share of the surface.
+// A node's contact stiffness is that of a column of tread rubber over its share of the surface.
 void QuasiStaticTireModel::FindContactStiffness() {
     for (size_t n = 0; n < nodes.size(); ++n) {
         TireNode& node = nodes[n];

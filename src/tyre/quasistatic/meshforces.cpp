@@ -4,7 +4,7 @@
 
 namespace {
 
-// On the point; its neighbour gets the opposite.
+// The force of a cord spring on the point; the neighbour gets the opposite.
 Vec3d CordForce(const TireMeshPoint& point, size_t direction, bool damped) {
     const CordSpring& spring = point.node->cords[direction];
     const TireMeshPoint* const other = point.neighbours[direction];
@@ -31,7 +31,8 @@ struct Quad {
     explicit Quad(TireMeshPoint& first)
         : corners{&first, first.neighbours[0], first.neighbours[1], first.neighbours[2]} {}
 
-    // Cut into triangles in both ways; a corner has a third of each triangle that it belongs to.
+    // The forces of a pressure on the corners. The quad is cut into triangles in both ways, and each corner
+    // bears a third of each triangle that it belongs to.
     std::array<Vec3d, 4> GetForces(double inwardPressure) const {
         const auto push = [&](size_t a, size_t b, size_t c) {
             const Vec3d& origin = corners[a]->position;
@@ -52,7 +53,7 @@ Vec3d QuasiStaticTireModel::LeverArm(size_t section, const TireMeshPoint& point)
 }
 
 QuasiStaticTireModel::TreadLoad QuasiStaticTireModel::ShareTreadLoad(bool oneSection) const {
-    constexpr double treadRadius = 0.95;  // of the largest
+    constexpr double treadRadius = 0.95;  // of the largest radius
     TreadLoad load;
     if (conditions.externalForce == Vec3d() && conditions.externalTorque == Vec3d()) return load;
     load.below = treadRadius * LowestNode();
@@ -74,7 +75,8 @@ QuasiStaticTireModel::TreadLoad QuasiStaticTireModel::ShareTreadLoad(bool oneSec
     return load;
 }
 
-// What acts on a point whatever its neighbours do. Leaves the ground's part in the point.
+// The force that acts on a point whatever its neighbours do. The ground's part of it is also kept in the
+// point.
 Vec3d QuasiStaticTireModel::OwnForce(size_t section, size_t layer, TireMeshPoint& point,
                                      const TreadLoad& load) const {
     const TireNode& node = *point.node;
@@ -129,11 +131,11 @@ void QuasiStaticTireModel::ComputeForcesOneSection(double cavityPressure) {
         for (const TireMeshCell& cell : SectionCells(section)) cell.AddForces();
         AddPressure(section, cavityPressure);
     }
-    for (size_t n = 0; n < nodes.size(); ++n)  // direction 6 is the previous node's 2
+    for (size_t n = 0; n < nodes.size(); ++n)  // no direction 6: that is the previous node's direction 2
         for (const size_t direction : {7, 0, 1, 2, 3, 4, 5}) AddCordForce(Point(0, 0, n), direction);
 }
 
-// On one point that stands still.
+// The whole force on a single point, without damping as the point stands still.
 Vec3d QuasiStaticTireModel::PointForce(size_t section, size_t layer, TireMeshPoint& point,
                                        double cavityPressure, const TreadLoad& load) const {
     Vec3d force = OwnForce(section, layer, point, load);
@@ -143,7 +145,8 @@ Vec3d QuasiStaticTireModel::PointForce(size_t section, size_t layer, TireMeshPoi
     const bool inside = point.layerKind == TireMeshPoint::innerLayer;
     if (inside)
         for (size_t d = 0; d < CordSpring::directions; ++d) force += CordForce(point, d, false);
-    // The first corners of the quads whose corner 0, 1, 2 and 3 it is.
+    // The point belongs to four quads, as their corner 0, 1, 2 and 3. These are the first corners of those
+    // quads.
     TireMeshPoint* const firsts[] = {&point, point.neighbours[4], point.neighbours[5], point.neighbours[6]};
     for (size_t k = 0; k < 4; ++k)
         if (firsts[k] && firsts[k]->neighbours[2])

@@ -1,5 +1,6 @@
 // The analysis of a tyre: its construction is turned about the axle into a mesh of rubber and cords, which
-// comes to rest under pressure, rotation and loads. What it shows then fills the lookup of the realtime tyre.
+// comes to rest under pressure, rotation and loads. What is measured on the resting mesh fills the lookup of
+// the realtime tyre.
 //
 // Fill the construction or read a file, `Setup`, then `RelaxStep` or `GenerateLookupJob`. For one thread.
 #pragma once
@@ -39,19 +40,19 @@ class QuasiStaticTireModel {
         Vec3d groundNormal{0, 1, 0};
         double groundOffset = -2;              // m along the normal
         Vec3d externalForce, externalTorque;   // on the tread
-        bool loadAtReferenceGeometry = false;  // its lever arms are those of the tyre at rest
+        bool loadAtReferenceGeometry = false;  // the lever arms of the load are those of the tyre at rest
     } conditions;
 
     struct Solver {
         bool oneSection = false;  // the first section stands for all
         int32_t stepCounter = 0;
-        double timeStep = 7e-7, timeStepMultiplier = 1;  // s
+        double timeStep = 7e-7, timeStepMultiplier = 1;  // s, factor
         bool adaptiveDamping = true;
-        double damping = 0.99;         // what a step leaves of a velocity
-        double overRelaxation = 1.75;  // of a Newton sweep
+        double damping = 0.99;         // the share of a velocity that is left after a step
+        double overRelaxation = 1.75;  // factor on how far a Newton sweep moves a point
     } solver;
 
-    bool analyse;  // without it Setup makes no mesh
+    bool analyse;  // false: Setup makes no mesh
     std::vector<TireMeshPoint> points;
     RigidRingLookup results;
 
@@ -68,11 +69,13 @@ class QuasiStaticTireModel {
     void ComputeInnerPoints();
 
     struct Angles {
-        double incoming, outgoing, half;  // rad: from the previous node, from the next, half of their gap
+        // rad: the directions from the previous node and from the next one, and half of the angle between
+        // them.
+        double incoming, outgoing, half;
     };
     Angles NodeAngles(size_t node) const;
     struct Bisector {
-        double cosine, sine, half;  // it points out of the tyre
+        double cosine, sine, half;  // direction out of the tyre; half of the angle that it bisects, rad
     };
     Bisector NodeBisector(size_t node) const;
 
@@ -80,9 +83,11 @@ class QuasiStaticTireModel {
     // False when there is no such file. Damaged lookup data is reported and dropped, and the analysis is
     // switched on to make it anew.
     [[nodiscard]] bool ReadFile(std::string_view path, RigidRingRealtimeParameters* realtime = nullptr);
-    // The same without the Setup, for who only wants what the file holds.
+    // Reads the file as `ReadFile` does, but without the Setup, for a caller who only wants what the file
+    // holds.
     [[nodiscard]] bool ReadContents(std::string_view path, RigidRingRealtimeParameters* realtime);
-    // `lookupOnly` keeps all else of an existing file, and a backup of it. A failure leaves the old file.
+    // With `lookupOnly` all else in an existing file stays as it is, and a backup of the file is kept. A
+    // failure leaves the old file.
     bool WriteFile(std::string_view path, bool lookupOnly) const;
 
     // --- settings that do more than their fields --------------------------------------------------
@@ -124,15 +129,16 @@ class QuasiStaticTireModel {
 
     // --- the lookup's generation ------------------------------------------------------------------
     struct Generation {
-        std::optional<uint32_t> job;  // the one that is set up
+        std::optional<uint32_t> job;  // the job that is set up
         // [i][j]: the ring's response j (shifts, turns) to a unit of load i (forces, torques).
         double ringMatrix[6][6] = {{1}, {0, 1}, {0, 0, 1}, {0, 0, 0, 1}, {0, 0, 0, 0, 1}, {0, 0, 0, 0, 0, 1}};
         double groundForce = 0, cavityVolume = 0;  // of the last job on the ground
     } generation;
 
     uint32_t LookupJobCount() const;
-    // A little of the job's work; true once it is done. Jobs go in rising order. One that finds no rest is
-    // never done. Each grid point leaves a tyre file and a report in the working folder.
+    // Does a little of the job's work; true once the job is done. Jobs have to be done in rising order. A job
+    // whose tyre does not come to rest is never done. Each grid point leaves a tyre file and a report in the
+    // working folder.
     bool GenerateLookupJob(uint32_t job);
     double ConvergencePercent();  // NaN when the mesh has blown up
 
@@ -141,7 +147,8 @@ class QuasiStaticTireModel {
     struct TreadLoad;
 
     std::vector<TireMeshCell> cells;
-    // By the parities of section, layer and node: the cells of a group have no point in common.
+    // The cells in groups, by whether their section, layer and node are odd or even: so the cells of a group
+    // have no point in common.
     std::array<std::vector<TireMeshCell*>, 8> cellGroups;
     struct Turn {
         double cosine, sine;
@@ -151,7 +158,7 @@ class QuasiStaticTireModel {
     };
     std::vector<Turn> sectionTurns;
 
-    // mesh.cpp, cords.cpp
+    // Functions of mesh.cpp and cords.cpp.
     bool HasBody() const { return !cells.empty(); }
     double LayerFraction(size_t layer) const { return NumLayers > 1 ? double(layer) / (NumLayers - 1) : 0; }
     Vec3d RestPosition(size_t section, const ProfilePosition& p) const {
@@ -169,7 +176,7 @@ class QuasiStaticTireModel {
     void PairCords();
     void Recentre();
 
-    // measurements.cpp
+    // Functions of measurements.cpp.
     static double Weight(const TireMeshPoint& point, Share share) {
         return share == ring ? point.mass * point.node->ringShare : point.mass;
     }
@@ -179,7 +186,7 @@ class QuasiStaticTireModel {
     Vec3d FindRotation(Share share) const;
     void FillCavity(double pressure, bool oneSection);
 
-    // meshforces.cpp
+    // Functions of meshforces.cpp.
     void ComputeForces(double cavityPressure);
     void ComputeForcesOneSection(double cavityPressure);
     void SetOwnForces(bool oneSection);
@@ -190,7 +197,7 @@ class QuasiStaticTireModel {
     Vec3d PointForce(size_t section, size_t layer, TireMeshPoint& point, double cavityPressure,
                      const TreadLoad& load) const;
 
-    // relaxation.cpp
+    // Functions of relaxation.cpp.
     void StepExplicitly(bool oneSection, double cavityPressure);
     void NewtonSweep(bool oneSection, double cavityPressure);
     void SolvePoint(size_t index, bool oneSection, double cavityPressure, const TreadLoad& load);
@@ -199,7 +206,7 @@ class QuasiStaticTireModel {
     void CopyToAllSections();
     void SearchTimeStep();
 
-    // lookupgeneration.cpp
+    // Functions of lookupgeneration.cpp.
     void SetUpJob(uint32_t job);
     void RecordFreeShape(std::span<double> block);
     void RecordResponse(uint32_t job, std::span<double> block);

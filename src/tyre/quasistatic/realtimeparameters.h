@@ -10,13 +10,14 @@
 // A hill: level, rising to a peak, falling, and level again, without a kink.
 class FrictionCurve {
   public:
-    using Points = std::array<double, 6>;  // x and y of start, peak and end
+    using Points = std::array<double, 6>;  // x and y of the start, the peak and the end
 
     explicit FrictionCurve(const Points& p, double xScale = 1)
         : split(p[2] * xScale),
           left(p[0] * xScale, p[1], split, p[3]),
           right(p[4] * xScale, p[5], split, p[3]) {}
-    // The points' x are powers of ten of a speed; the curve is asked with its natural logarithm.
+    // A curve over a speed. The points give the speed's common logarithm as x, while `Evaluate` takes its
+    // natural logarithm.
     static FrictionCurve OverSpeed(const Points& p) { return FrictionCurve(p, std::numbers::ln10); }
 
     double Evaluate(double x) const {
@@ -50,27 +51,28 @@ struct RigidRingRealtimeParameters {
     double maxRadiusWithExtension = 0.375;       // m
     std::array<double, 2> sizeMultiplier{1, 1};  // of width and radius
 
-    std::array<double, 4> ringMassInertia{};                         // kg, kg m2; 0 for the usual
-    std::array<double, 6> ringDamper{0.2, 0.2, 0.2, 0.2, 0.2, 0.2};  // of critical: shifts, then turns
+    std::array<double, 4> ringMassInertia{};  // kg, kg m2; 0: a usual value
+    // Shares of critical damping: for shifts, then for turns.
+    std::array<double, 6> ringDamper{0.2, 0.2, 0.2, 0.2, 0.2, 0.2};
 
     // --- friction ---
-    double staticBaseCoefficient = 0, slidingBaseCoefficient = 0;  // 0: the car knows
+    double staticBaseCoefficient = 0, slidingBaseCoefficient = 0;  // 0: the car's value is taken
     double marbleEffectOnEffectiveLoad = -0.125;
     double terrainWeightOnContactTemperature = 0.1;
     double staticRoughnessEffect = -0.2;
-    // Warm rubber behaves as cold rubber does that slides more slowly.
+    // Warm rubber behaves like cold rubber that slides more slowly. These constants say how much more slowly.
     struct {
         double glassTemperature = 243.15, offset = 50, c1 = -8.86, c2 = 51.5;
     } wlf;
     enum Mechanism { sticking, adhesion, microDeformation, macroDeformation };
     std::array<double, 4> grooveEffects{0.2, 0.2, 0.15, 0.1}, dampnessEffects{-0.25, -0.25, -0.2, -0.15};
-    std::array<FrictionCurve, 4> curves{FrictionCurve({173, 0.6, 373, 1.15, 673, 0.6}),  // over K
+    std::array<FrictionCurve, 4> curves{FrictionCurve({173, 0.6, 373, 1.15, 673, 0.6}),  // by temperature, K
                                         FrictionCurve::OverSpeed({-9.2, 0.4, -5.2, 1.7, -1.2, 0.2}),
                                         FrictionCurve::OverSpeed({-5.2, 0.3, -1.2, 1.8, 1.8, 0.3}),
                                         FrictionCurve::OverSpeed({-1.2, 0.2, 1.8, 2.0, 4.8, 0.4})};
     // Friction falls with the contact pressure: by a power, or by a table.
     struct PressurePower {
-        double exponent = -0.075, reference = 5000, maximum = 500000;  // Pa
+        double exponent = -0.075, reference = 5000, maximum = 500000;  // no unit; Pa; Pa
         bool normalise = true;
     } pressurePower;
     struct PressureTable {
@@ -87,7 +89,7 @@ struct RigidRingRealtimeParameters {
         double sidewall = 0, carcass = 0, tread = 0;
     } dampingHeatEnergy;
     struct Convection {
-        double still = 10, moving = 5, exponent = 0.6;  // W/(m2 K); `moving` goes with a power of the speed
+        double still = 10, moving = 5, exponent = 0.6;  // W/(m2 K): still + moving * speed ^ exponent
     } internalGasHeatTransfer, externalGasHeatTransfer;
     std::array<double, 2> groundContactConductance{300, 0};  // W/(m2 K); the second has no use
     double emissivity = 0.9;

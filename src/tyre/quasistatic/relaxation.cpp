@@ -65,7 +65,8 @@ void QuasiStaticTireModel::StepExplicitly(bool oneSection, double cavityPressure
         fastest = std::sqrt(fastest);
         solver.damping = std::max(0.99, oneSection ? 0.9996 - 0.01 * fastest : 0.9998 - 0.001 * fastest);
     }
-    constexpr double lead = 0.1;  // of the force's change: it damps the quickest vibrations
+    // This share of the force's last change is added in advance, which damps the quickest vibrations.
+    constexpr double lead = 0.1;
     const double step = solver.timeStepMultiplier * solver.timeStep;
     for (TireMeshPoint& point : solved) {
         const Vec3d force = point.force + (point.force - point.scratch) * lead;
@@ -75,8 +76,8 @@ void QuasiStaticTireModel::StepExplicitly(bool oneSection, double cavityPressure
     if (oneSection) CopyToNeighbourSections();
 }
 
-// The longest step that lessens the forces in a hard case: cold, empty, spinning, and pressed into the
-// ground.
+// Finds the longest time step that still lessens the forces in a hard case: a tyre that is cold, empty,
+// spinning, and pressed into the ground.
 void QuasiStaticTireModel::SearchTimeStep() {
     const Conditions conditionsBefore = conditions;
     const Solver solverBefore = solver;

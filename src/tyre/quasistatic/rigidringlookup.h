@@ -14,17 +14,18 @@ struct RigidRingLookup {
     // A grid point's block holds a header, then the values of each node.
     static constexpr size_t headerSize = 24, nodeSize = 40;
     enum HeaderValue {
-        totalInertia = 0,  // three
+        totalInertia = 0,  // three values
         ringCentreX = 3,
         ringRotationX = 4,
-        ringInertia = 5,  // three
+        ringInertia = 5,  // three values
         cavityVolume = 8,
-        stiffness = 12,  // twelve: see RingStiffness
+        stiffness = 12,  // twelve values: see RingStiffness
     };
     enum NodeValue { surfaceX, surfaceY, normalX, normalY };
     static constexpr size_t NodeStart(size_t node) { return headerSize + node * nodeSize; }
 
-    // The realtime tyre keeps the same for a fixed number of nodes across its tread.
+    // The realtime tyre keeps blocks of the same layout, but always with this number of nodes across its
+    // tread.
     static constexpr size_t realtimeNodes = 7;
     using RealtimeBlock = std::array<float, headerSize + realtimeNodes * nodeSize>;
 
@@ -38,13 +39,14 @@ struct RigidRingLookup {
     BreakpointTable CarcassTemperature;               // K
     BreakpointTable RotationSquared;                  // (rad/s)2
     uint32_t NumNodes = 0;
-    double VolumeLoad = 0, LoadCamber = 0, LoadInclination = 0, LoadDeflection = 0;  // only carried along
+    // Only kept so that they are written back to the file.
+    double VolumeLoad = 0, LoadCamber = 0, LoadInclination = 0, LoadDeflection = 0;
 
-    std::vector<double> data;                   // of an analysis or a file; empty when there is none
-    std::vector<RealtimeBlock> realtimeBlocks;  // of a realtime tyre
+    std::vector<double> data;                   // from an analysis or a file; empty when there is none
+    std::vector<RealtimeBlock> realtimeBlocks;  // filled for a realtime tyre alone
 
     void Reset() { *this = RigidRingLookup(); }
-    bool AllocateData();  // zeros; false, and no data, for a grid of absurd size
+    bool AllocateData();  // fills it with zeros; false, and no data, for a grid of absurd size
     int32_t Checksum() const;
 
     size_t GridPointCount() const {
@@ -57,7 +59,7 @@ struct RigidRingLookup {
         return {data.data() + index * BlockSize(), BlockSize()};
     }
 
-    std::array<double, headerSize> InterpolateHeader(const State& state) const;  // of `data`; 0 without
+    std::array<double, headerSize> InterpolateHeader(const State& state) const;  // of `data`, or all 0
     void Interpolate(RealtimeBlock& out, const State& state) const;
     float InterpolateVolume(const State& state) const;  // m3
 
@@ -66,8 +68,8 @@ struct RigidRingLookup {
     void VisitCorners(const State& state, Visit visit) const;
 };
 
-// What the ring's shift and turn against the rim, in the wheel's frame, call forth. Across the axle a tyre is
-// the same in every direction, so the values for y serve for z too.
+// The forces and torques that answer a shift and a turn of the ring against the rim, in the wheel's frame.
+// Across the axle a tyre is the same in every direction, so the values for y serve for z too.
 struct RingStiffness {
     float forceXByX, forceXByTurnX;
     float forceYByY, forceYByZ, forceYByTurnY, forceYByTurnZ;

@@ -48,11 +48,12 @@ class TireFileReader {
     // --- lines and values -------------------------------------------------------------------------
 
     bool NextLine() { return hasLine = file.NextLine(); }
-    bool NextKey() { return NextLine() && !file.Text().starts_with('['); }  // blank lines end nothing here
+    bool NextKey() { return NextLine() && !file.Text().starts_with('['); }  // blank lines end no section
     bool IsSection(std::string_view name) const { return TextEqualNoCase(file.Text(), name); }
     bool IsKey(std::string_view key) const { return TextEqualNoCase(file.Key(), key); }
 
-    // True when all were read; those before a bad one stay. Infinite ones too.
+    // True when all numbers were read; those before a faulty one are taken all the same. Infinite numbers are
+    // allowed.
     template <class... Doubles>
     bool AnyNumbers(const char* key, Doubles&... values) {
         if (!IsKey(key)) return false;
@@ -141,7 +142,8 @@ class TireFileReader {
             file.Report("Too many nodes to mirror");
     }
 
-    // Its outside is found by its direction: from the bead at the greater x.
+    // Puts the nodes in order, from the bead at the greater x. Which side of the profile is outside follows
+    // from that order.
     void OrderProfile() {
         std::vector<TireNode>& nodes = model.nodes;
         if (nodes.empty() || nodes.front().outer.x >= nodes.back().outer.x) return;
@@ -229,7 +231,7 @@ class TireFileReader {
         NextLine();
     }
 
-    // To the end of the file. Tells what is wrong with it.
+    // Reads the lookup data, up to the end of the file. Gives what is wrong with it, or null.
     const char* ReadLookupData() {
         // A file that was written by hand may leave the numbers of nodes out: they are counted here.
         if (lookup.NumNodes == 0) lookup.NumNodes = uint32_t(model.nodes.size());
@@ -245,7 +247,8 @@ class TireFileReader {
         return words < 2 * lookup.data.size() ? "it is cut short" : nullptr;
     }
 
-    // Two words make a value, the low one first. False when there is no room for them.
+    // Reads a line of words. Two words make a value, the low one first. False when there are more than the
+    // data has room for.
     bool ReadWords(std::string_view digits, size_t& words) {
         constexpr size_t wordLength = 8;
         for (; digits.size() >= wordLength; digits.remove_prefix(wordLength), ++words) {

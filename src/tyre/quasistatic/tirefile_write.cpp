@@ -67,7 +67,7 @@ std::string FormatNode(const TireNode& node, size_t index) {
 
 std::string FormatLookup(const RigidRingLookup& lookup) {
     constexpr double version = 1.101;
-    constexpr size_t valuesPerLine = 8;  // of two words each, the low one first
+    constexpr size_t valuesPerLine = 8;  // each value is two words, the low one first
     std::string text = std::string(lookupSection) + FormatText("\nVersion=%.3f", version);
     for (size_t i = 0; i < lookup.data.size(); ++i) {
         if (i % valuesPerLine == 0) text += "\nBin=";
@@ -82,7 +82,8 @@ std::string WithoutLookup(std::string_view file) {
     for (bool skipping = false; !file.empty();) {
         const std::string_view line = file.substr(0, file.find('\n'));
         file.remove_prefix(std::min(line.size() + 1, file.size()));
-        // As the reader sees it: a section that stayed for its comment's sake would hide the new one.
+        // The comment is cut off, as the reader does. Otherwise an old lookup section whose header has a
+        // comment would stay, and hide the new one.
         const std::string_view bare = TrimBlanks(line.substr(0, line.find("//")));
         if (bare.starts_with('[')) skipping = TextEqualNoCase(bare, lookupSection);
         if (!skipping) kept.append(line) += '\n';

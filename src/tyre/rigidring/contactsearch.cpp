@@ -6,7 +6,8 @@
 
 namespace {
 
-// Fixed in the world, so that the ground does not change as the tyre moves over it.
+// The ground's heights at points that are fixed in the world, so that the ground does not change as the tyre
+// moves over it.
 struct GroundGrid {
     static constexpr int size = 7;
     static constexpr double noGround = -1e17;
@@ -47,7 +48,7 @@ struct GroundGrid {
     }
 
     using Corners = std::array<size_t, 3>;
-    // Along the border between two surfaces, where there is one.
+    // Cuts a cell into two triangles; where two surfaces meet in it, along their border.
     std::array<Corners, 2> SplitCell(int i, int j) const {
         const size_t first = At(i, j), right = At(i + 1, j), ahead = At(i, j + 1), last = At(i + 1, j + 1);
         if (surfaces[ahead] == surfaces[right]) return {{{ahead, first, right}, {ahead, right, last}}};
@@ -92,7 +93,7 @@ class RigidRingTire::ContactSearch {
     Vec3d centre, axle;
     std::array<Vec3d, ringAngles> radials;
     std::array<ProfilePosition, treadStrips> roots, tips;
-    double reach = 0;  // m from the centre
+    double reach = 0;  // m from the centre to the farthest end of a probe
 
     Segment GetProbe(size_t angle, size_t strip) const {
         const auto place = [&](const ProfilePosition& p) {
@@ -101,7 +102,8 @@ class RigidRingTire::ContactSearch {
         return {place(roots[strip]), place(tips[strip])};
     }
 
-    // Lists the element. It keeps the deepest of its contacts: true when that is this one.
+    // Takes a contact that was found for an element, and lists that element among the tyre's contacts. An
+    // element keeps only its deepest contact: true when it is this one.
     bool Offer(size_t index, double depth, const Vec3d& point, const Vec3d& normal) {
         TreadElement& element = tire.elements[index];
         if (!element.listed) {
@@ -116,8 +118,8 @@ class RigidRingTire::ContactSearch {
         return true;
     }
 
-    // Only the piece of the probe between the grid's lowest and highest point can meet it: mostly in one
-    // cell.
+    // Looks for the ground along a probe. Only the piece of the probe between the grid's lowest and highest
+    // point can meet the ground, and that mostly lies in one cell.
     void ProbeGround(size_t angle, size_t strip, const GroundGrid& grid) {
         const Segment probe = GetProbe(angle, strip);
         Vec3d top = probe.start, bottom = probe.end;
@@ -142,7 +144,8 @@ class RigidRingTire::ContactSearch {
         if (!(above >= 0 && below >= 0 && above + below > 0)) return;
         const Vec3d point = probe.start + (probe.end - probe.start) * (above / (above + below));
 
-        // Seen from above. The margin keeps rounding from opening a gap between two triangles.
+        // Whether the point lies in the triangle, seen from above. The margin keeps rounding from opening a
+        // gap between two triangles.
         const Vec3d way = point - base;
         const double toSecond = way.x * third.z - way.z * third.x,
                      toThird = second.x * way.z - second.z * way.x;
@@ -196,7 +199,7 @@ class RigidRingTire::ContactSearch {
     }
 };
 
-// `lookAhead`: s for which the contacts have to serve after this step.
+// `lookAhead`: s after this step for which the contacts still have to serve.
 void RigidRingTire::FindContacts(const CollisionMesh* ground, double lookAhead, double spin) {
     // An element stays listed, on its old plane, until two searches have missed it.
     std::erase_if(contacts, [&](uint16_t index) {
@@ -208,7 +211,7 @@ void RigidRingTire::FindContacts(const CollisionMesh* ground, double lookAhead, 
     pTavik::pmRigidBody coming = ring;
     coming.IntegratePosition(lookAhead);
     if (!coming.position.IsFinite()) return;
-    // Longer probes also find the elements that will have rolled through the contact by then.
+    // Longer probes also find the elements that will roll through the contact patch within `lookAhead`.
     const double spread = 1 / std::max(std::cos((spin + 10) * lookAhead / 2), 0.5);
     ContactSearch(*this, ground, coming, spread).Run();
 }

@@ -36,7 +36,7 @@ class ProfileLengths {
     std::vector<double> upTo;
 };
 
-// Where the surface has this slope; of several places the one nearest to where it is expected.
+// The place where the surface has this slope; of several, the one nearest to the expected place.
 double FindTreadEdge(const QuasiStaticTireModel& construction, double slope, double expected) {
     const auto slopeAt = [&](size_t node) {
         const QuasiStaticTireModel::Angles angles = construction.NodeAngles(node);
@@ -130,7 +130,8 @@ struct ColumnShape {
 
 double LimitRate(double rate) { return std::min(rate, LateralZone::fastestRate); }
 
-// Over all layers, though only the carcass temperatures are exchanged. `direction`: across (0) or around (2).
+// How fast heat flows to a column beside this one. All layers conduct, though only the carcass temperatures
+// are exchanged. `direction`: across (0) or around (2).
 double SidewaysRate(const ColumnShape& own, const ColumnShape& other, size_t direction) {
     double rate = 0;
     for (size_t i = 0; i < own.layers.size(); ++i) {

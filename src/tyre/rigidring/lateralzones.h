@@ -17,20 +17,21 @@ struct ZoneSource {
     TireMaterial carcass, tread;
     std::array<double, 3> carcassConductivity{};  // W/(m K): across, through, around
     double innerWidth = 0, outerWidth = 0;        // m
-    // Its middle lies between this node and the next.
+    // The zone's middle lies between this node and the next.
     size_t node = 0;
     double fraction = 0;
     ProfilePosition inner, outer;
 };
 using ZoneSources = std::array<ZoneSource, lateralZones>;
 
-// Of a construction with two nodes or more.
+// The construction must have at least two nodes.
 ZoneSources BuildLateralZones(const QuasiStaticTireModel& construction);
 
-// The rate rAB, in 1/s, is how fast layer B's temperature goes towards layer A's, or the other way round, as
-// ThermalColumn::Conduct shows. The q are those that still want dividing by the depth of tread that is left.
+// The rate rAB, in 1/s, is how fast layer A's temperature goes towards layer B's. Only r10 and r01 are the
+// other way round: r10 is layer 0's rate towards layer 1. `ThermalColumn::SetRemainingDepth` makes rates of
+// the values that begin with q, as those depend on the depth of tread that is left.
 struct LateralZone {
-    static constexpr double fastestRate = 23.4375;  // an eighth of a difference in one thermal step
+    static constexpr double fastestRate = 23.4375;  // 1/s: an eighth of a difference in each thermal step
 
     double innerArea = 0, area = 0;                                   // m2 of one column
     double wearableDepth = 0;                                         // m

@@ -14,7 +14,7 @@ PressureSensitivityCurve PressureSensitivityCurve::FromPower(
     };
     Knots knots{knot(0, 0.001 * power.reference)};
     for (size_t i = 1; i < knots.size(); ++i) knots[i] = knot((double(i) - 0.5) * width, 0.001 * width);
-    // The power is so steep at first that the cubic would swing out.
+    // The power curve is so steep at first that a cubic with its slope would overshoot.
     const double steepest = 2 * std::abs((knots[1].y - knots[0].y) / knots[1].x);
     knots[0].slope = std::max(-steepest, std::min(knots[0].slope, steepest));
     return Through(knots, width);
@@ -43,7 +43,7 @@ PressureSensitivityCurve PressureSensitivityCurve::Through(const Knots& knots, d
     const double discriminant = linear * linear - 4 * slope * (x * rise + x * y);
     const double shift =
         discriminant >= 0 && slope != 0 ? (linear + std::sqrt(discriminant)) / (-2 * slope) : -1;
-    constexpr double level = 1e30;  // leaves a float room for values above 2
+    constexpr double level = 1e30;  // an offset that makes the hyperbola level, but still fits a float
     curve.offset = float(shift >= 0 ? shift : level);
     curve.numerator = float(shift >= 0 ? shift * y + x * y : level * y);
     return curve;

@@ -18,16 +18,16 @@ class RigidRingTire {
     static constexpr int nodeCount = ringAngles * treadStrips;  // node 7 a + k: angle a, strip k
 
     pTavik::pmRigidBody ring;
-    bool thermodynamics = true;  // off, temperatures and pressure stay as they are
-    bool ringDynamics = true;    // off, the ring only gathers its forces, and its owner moves it
-    double wearFactor = 1;       // of the abrasion that its file gives
+    bool thermodynamics = true;  // when off, temperatures and pressure stay as they are
+    bool ringDynamics = true;    // when off, the ring only sums up its forces, and the caller moves it
+    double wearFactor = 1;       // factor on the abrasion that the tyre's file gives
     struct Powers {              // W in the last step
         double normalDamping = 0, tangentialDamping = 0, sliding = 0, ringDamping = 0;
     } powers;
 
     // The ring takes the rim's place and motion when there is one. Friction coefficients serve when the file
-    // has none; gauge pressure in Pa, temperature in K. Stays unloaded, with a trace line, when the file
-    // can't be read or lacks what the analysis finds.
+    // has none; gauge pressure in Pa, temperature in K. The tyre stays unloaded, with a trace line, when the
+    // file can't be read or lacks what the analysis finds.
     void LoadFromFile(const pTavik::pmRigidBody* rim, std::string_view path, double radius,
                       double defaultStatic, double defaultSliding, double gaugePressure, double temperature);
     void Clear() { *this = RigidRingTire(); }
@@ -37,22 +37,24 @@ class RigidRingTire {
     struct ProfilePoint {
         double lateral = 0, radial = 0;  // m; the radius counts negative
     };
-    ProfilePoint GetProfilePoint(int strip) const;  // outside of the tread and shoulders, 0 to 6
+    // The outer surface of the tread, from one shoulder (0) to the other (6).
+    ProfilePoint GetProfilePoint(int strip) const;
 
     void ResetState(const Vec3d& position, const Vec3d& angles, const Vec3d& velocity,
                     const Vec3d& angularVelocity);
-    // Changes its gas: it would have this gauge pressure (Pa) at this temperature (K).
+    // Changes the amount of gas, to that which has this gauge pressure (Pa) at this temperature (K).
     void Inflate(double gaugePressure, double temperature);
-    void SetWear(double left);  // 1 new, 0 worn through; where it has worn most it still has
-    // After its numbers have run away: evenly warm and worn, with the gas as `Inflate` has it.
+    void SetWear(double left);  // 1 new, 0 worn through; uneven wear stays uneven
+    // Puts the tyre right after its numbers have run away: it is then evenly warm and worn, and filled as by
+    // `Inflate`.
     void Restore(double gaugePressure, double temperature, double wearLeft);
-    // Of the tread from the left, and of the carcass and the gas, in K.
+    // The temperatures of the tread, from the left, and `inside` that of the carcass and the gas, in K.
     void SetTemperatures(const std::array<double, 3>& tread, double inside);
-    // A flat tyre has little to stand on. Each is a factor; only loading makes it whole again.
+    // Makes the tyre behave like a flat one. Each value is a factor. Only loading the tyre anew undoes this.
     void Weaken(double stiffness, double damping, double grip);
-    // One step against the ground; without a mesh that is level at height 0. The rim's accumulators get the
-    // tyre's force and torque. `report`: the readings are brought up to date. Contacts are searched for the
-    // coming `contactInterval`; with 0 the last ones serve.
+    // One step against the ground; without a mesh the ground is level at height 0. The rim's accumulators get
+    // the tyre's force and torque. With `report` the readings are brought up to date. Contacts are searched
+    // for the coming `contactInterval`; with 0 those of the last search serve.
     void Step(pTavik::pmRigidBody* rim, const CollisionMesh* ground, bool report, double step,
               double contactInterval);
 
@@ -101,7 +103,7 @@ class RigidRingTire {
         Vec3d normal{0, 1, 0};          // of the ground
         double grip = 0, slideSpeed = 0, sticking = 0;
         double lateralSlide = 0, longitudinalSlide = 0;
-        double burning = 0;  // m2 K
+        double burning = 0;  // m2 K: burning area times its temperature above that of ignition
         double radius = 0, sideLoad = 0, axleTorqueLoad = 0;
     };
     struct Touch;
@@ -132,18 +134,18 @@ class RigidRingTire {
     ThermalColumn& ColumnOf(const TreadElement& e) { return heat.columns[e.angle][e.strip + 1u]; }
     const ThermalColumn& ColumnOf(const TreadElement& e) const { return heat.columns[e.angle][e.strip + 1u]; }
 
-    // rigidringtire_load.cpp
+    // Functions of rigidringtire_load.cpp.
     const char* TakeConstruction(const QuasiStaticTireModel& construction);
     void MakeTread();
     void MakeRing(const pTavik::pmRigidBody* rim, double radius);
 
-    // sidewalls.cpp
+    // A function of sidewalls.cpp.
     void ApplyRimCoupling(pTavik::pmRigidBody& rim, double step);
 
-    // contactsearch.cpp
+    // A function of contactsearch.cpp.
     void FindContacts(const CollisionMesh* ground, double lookAhead, double spin);
 
-    // treadforces.cpp, treadfriction.cpp, treadwear.cpp
+    // Functions of treadforces.cpp, treadfriction.cpp and treadwear.cpp.
     void ComputeTreadForces(bool report, double step);
     void PressOnGround(TreadElement& element, Touch& touch, double step);
     void FindFriction(const TreadElement& element, Touch& touch) const;
@@ -153,7 +155,7 @@ class RigidRingTire {
     void Wear(const TreadElement& element, double energy);
     void AddToReport(const TreadElement& element, const Touch& touch);
 
-    // tireheat.cpp
+    // Functions of tireheat.cpp.
     void StartHeat(double gaugePressure, double temperature);
     double GetGasSpecificHeat() const;
     void StepHeat(double step, double spin);

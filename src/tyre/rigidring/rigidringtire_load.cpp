@@ -7,7 +7,8 @@ namespace {
 
 using Lookup = RigidRingLookup;
 
-// With a node in the middle of each strip of tread.
+// Converts a block of the lookup to the realtime tyre's nodes, which lie in the middle of each strip of
+// tread.
 Lookup::RealtimeBlock ConvertBlock(std::span<const double> source, const ZoneSources& zones,
                                    const std::array<double, 2>& size) {
     Lookup::RealtimeBlock block;
@@ -29,7 +30,7 @@ Lookup::RealtimeBlock ConvertBlock(std::span<const double> source, const ZoneSou
     return block;
 }
 
-// A partial result, for one, is not.
+// Whether the block has all results that the tyre needs. In a file of partial results some are missing.
 bool IsAnalysed(const Lookup::RealtimeBlock& block) {
     const RingStiffness k = RingStiffness::Of(block);
     const auto finite = [&](size_t first, size_t count) {
@@ -71,7 +72,7 @@ void RigidRingTire::LoadFromFile(const pTavik::pmRigidBody* rim, std::string_vie
     MakeRing(rim, radius);
 }
 
-// Tells what is wrong with it.
+// Takes over what the realtime tyre needs of a construction. Gives what is wrong with that, or null.
 const char* RigidRingTire::TakeConstruction(const QuasiStaticTireModel& construction) {
     const Lookup& results = construction.results;
     if (construction.nodes.size() < 2 || results.data.empty()) return "it has no lookup data";
@@ -105,7 +106,7 @@ void RigidRingTire::MakeTread() {
         probes.segments[i] = {tip - normal * parameters.bristleLength, tip};
         profile[element.strip] = {strip.x, strip.y};
     }
-    std::ignore = probes.Build();  // they are far fewer than it can take
+    std::ignore = probes.Build();  // the tree can take far more probes than there are
     contacts.reserve(nodeCount);
     hits.reserve(nodeCount);
     walls.reserve(256);

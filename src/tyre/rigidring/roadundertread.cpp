@@ -47,7 +47,7 @@ void RoadPatch::Set(const CollisionMesh* mesh, const CollisionTriangle* triangle
 
 RoadCondition RoadPatch::GetCondition(const Vec3d& point) const {
     const auto makeCondition = [](double groove, double marbles, double water) {
-        const double soaked = std::min(water, 0.5);  // what is more stands on the road
+        const double soaked = std::min(water, 0.5);  // the rest of the water stands on the road
         return RoadCondition{groove, marbles, 2 * soaked, 2 * (water - soaked)};
     };
     // Ground that keeps no water of its own is as wet as the weather.

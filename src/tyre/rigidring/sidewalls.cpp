@@ -37,5 +37,5 @@ void RigidRingTire::ApplyRimCoupling(pTavik::pmRigidBody& rim, double step) {
     rim.force += force;
     rim.torque += torque;
     ring.force -= force;
-    ring.torque += Cross(offset, force) - torque;  // it acts at the rim's centre
+    ring.torque += Cross(offset, force) - torque;  // the force acts at the rim's centre
 }

@@ -123,7 +123,8 @@ void RigidRingTire::SumSection(size_t section) {
 void RigidRingTire::StepSectionThermal(size_t section, double step, double gasTemperature, double gasWarming,
                                        double spin) {
     SumSection(section);
-    const double flexing = std::exchange(heat.sections[section].pendingHeat, 0) / (2 * ringAngles);  // J each
+    // The heat in J that flexing brings to each column of the sidewalls.
+    const double flexing = std::exchange(heat.sections[section].pendingHeat, 0) / (2 * ringAngles);
     if (!thermodynamics) return;
     const size_t firstAngle = section * ThermalSection::angles;
     const std::span rows = std::span(heat.columns).subspan(firstAngle, ThermalSection::angles);
@@ -138,11 +139,11 @@ void RigidRingTire::StepSectionThermal(size_t section, double step, double gasTe
             row[k].Conduct(std::exchange(row[k].pendingTime, sectionStep), heat.zones[k]);
     ConductInCarcass(heat, firstAngle, before, step);
 
-    // J/(m2 K) in this step, and J/(m2 K4)
     constexpr double stefanBoltzmann = 5.67037321e-8;
     const auto convection = [&](const RigidRingRealtimeParameters::Convection& c) {
         return (c.still + c.moving * std::pow(parameters.maxRadiusWithExtension * spin, c.exponent)) * step;
     };
+    // What a square metre takes up in this step: by convection in J/K, by radiation in J/K4.
     const double inside = convection(parameters.internalGasHeatTransfer);
     const double outside = convection(parameters.externalGasHeatTransfer);
     const double radiation = parameters.emissivity * stefanBoltzmann * step;
@@ -178,7 +179,7 @@ void RigidRingTire::UpdateGas(double spinSquared) {
             return cavityAt(pressure) - startVolume * PowNearOne(pressure / startPressure, -inverseGamma);
         };
         const double spare = spareRoom(gas.pressure);
-        if (spare == 0) break;  // as in most steps
+        if (spare == 0) break;  // true in most steps
         const double perPascal = spareRoom(gas.pressure + 1) - spare;
         if (perPascal == 0) break;
         gas.pressure -= spare / perPascal;

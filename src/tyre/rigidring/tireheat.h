@@ -31,7 +31,7 @@ struct TireHeat {
     InflationGas gas;
     double inverseCarcassMass = 0;  // 1/kg
     double carcassTemperature = 0;  // K, the mean at the step's start
-    uint32_t phase = 0;             // the section that is due, in 65536ths
+    uint32_t phase = 0;             // the section that is due, times 65536
 };
 
 // x to the power of y, quick for an x near 1.

@@ -25,7 +25,8 @@ struct RoadCondition {
     double temperature = tyre_physics::airTemperature;  // K
 };
 
-// A triangle of the track, prepared for asking it often. Without one: plain dry ground with a grip of 1.
+// A triangle of the track, prepared for asking it often. Without a triangle it stands for plain dry ground
+// with a grip of 1.
 class RoadPatch {
   public:
     void Set(const CollisionMesh* mesh, const CollisionTriangle* triangle);
@@ -38,8 +39,9 @@ class RoadPatch {
     const CollisionTriangle* source = nullptr;
     uint32_t surface = UINT32_MAX;
     bool hasCells = false;
-    std::array<uint32_t, 3> cells{};  // of the weather's road, at the corners
-    // The weights of the second and third corner, by the way from the first in x and z.
+    std::array<uint32_t, 3> cells{};  // the cells of the weather's road map at the triangle's corners
+    // The weights of the second and third corner at a point, worked out from its distance in x and z to the
+    // first.
     double originX = 0, originZ = 0;
     double secondByX = 0, secondByZ = 0, thirdByX = 0, thirdByZ = 0;
 };

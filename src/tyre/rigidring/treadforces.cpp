@@ -50,7 +50,8 @@ void RigidRingTire::ComputeTreadForces(bool report, double step) {
         HeatByDamping(element, touch.dampingPower * step);
         if (report) AddToReport(element, touch);
     }
-    // A round tyre's springs turn it neither way; a ring of single bristles would.
+    // The springs of a round tyre do not turn it about its axle. Those of a ring of single bristles would, so
+    // that part of the torque is taken off.
     torque -= axle * Dot(axle, elasticTorque);
     ring.force += force;
     ring.torque += torque;
@@ -75,7 +76,7 @@ void RigidRingTire::PressOnGround(TreadElement& element, Touch& touch, double st
     touch.grippingLoad = touch.load * (1 + parameters.marbleEffectOnEffectiveLoad * touch.road.marbles);
     if (!thermodynamics) return;
 
-    // On the ground its temperatures change too fast to wait for its section's turn.
+    // On the ground an element's temperatures change too fast to wait for its section's turn.
     const LateralZone& zone = heat.zones[element.strip + 1u];
     ThermalColumn& column = ColumnOf(element);
     const double toRoad = touch.road.temperature - column.Surface();
@@ -115,10 +116,10 @@ void RigidRingTire::BendBristle(TreadElement& element, Touch& touch, double step
     };
 
     switch (element.state) {
-        case TreadElement::inAir: {  // it came down during the step
+        case TreadElement::inAir: {  // the element came down during the step
             const double rising = Dot(element.normal, touch.velocity);
             const double since =
-                rising < 0 ? std::min(touch.depth / (step * -rising), 1.0) : 0;  // of the step
+                rising < 0 ? std::min(touch.depth / (step * -rising), 1.0) : 0;  // share of the step
             element.anchor = touch.point - touch.velocity * (since * step);
             element.state = TreadElement::sticking;
             pullToAnchor();

@@ -23,8 +23,8 @@ void RigidRingTire::FindFriction(const TreadElement& element, Touch& touch) cons
                  parameters.curves[Parameters::sticking].Evaluate(touch.temperature);
 }
 
-// Rubber sticks to the road, and is kneaded by its fine and its coarse roughness; each is best at its own
-// speed.
+// Rubber sticks to the road, and is kneaded by its fine and its coarse roughness; each of these three gives
+// most friction at its own speed.
 double RigidRingTire::SlidingFriction(const TreadElement& element, const Touch& touch) const {
     const auto& wlf = parameters.wlf;
     const double warmth = touch.temperature - (wlf.glassTemperature + wlf.offset);

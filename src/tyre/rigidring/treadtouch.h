@@ -20,9 +20,9 @@ struct RigidRingTire::Touch {
     double elasticLoad = 0, load = 0;  // N
     double grippingLoad = 0;           // N, less what the marbles carry
     RoadCondition road;
-    double temperature = 0;             // K where rubber and road meet
-    double baseFriction = 0, grip = 0;  // the factor on all friction; N that it can hold without sliding
-    Pair force;                         // N
+    double temperature = 0;                     // K where rubber and road meet
+    double baseFriction = 0, grip = 0;          // factor on all friction; N that it can hold without sliding
+    Pair force;                                 // N
     double dampingPower = 0, slidingPower = 0;  // W
 
     double Weathering(const RigidRingRealtimeParameters& p,

@@ -10,7 +10,7 @@ void RigidRingTire::HeatByDamping(const TreadElement& element, double energy) {
     temperatures[3] += parameters.dampingHeatEnergy.tread * zone.underWarming * energy;
 }
 
-// By the work of sliding. The layers move inwards with the surface, into cooler rubber.
+// Wears rubber off by the work of sliding. The layers move inwards with the surface, into cooler rubber.
 void RigidRingTire::Wear(const TreadElement& element, double energy) {
     const LateralZone& zone = heat.zones[element.strip + 1u];
     ThermalColumn& column = ColumnOf(element);
