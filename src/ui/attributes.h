@@ -21,22 +21,23 @@ class Options_GizmoBaseAttributes {
 
     explicit Options_GizmoBaseAttributes(MenuResources& resources) : owner(resources) {}
 
-    void SetSound(int index, std::string_view sound);  // past the end it is appended
+    void SetSound(int index, std::string_view sound);  // an index past the end appends the sound
     std::string_view GetSound(int index) const;        // "" past the end
-    void SetSize(int width, int height);               // not below 0
+    void SetSize(int width, int height);               // negative measures count as 0
     MenuSize GetSize() const { return size; }
-    bool SetOffsetPair(int index, MenuPoint pair);        // it may be the one after the last
-    std::optional<MenuRect> GetSecondaryOffsets() const;  // pairs 0 and 1, of a set with more than these
+    bool SetOffsetPair(int index, MenuPoint pair);        // the index one past the end appends a pair
+    std::optional<MenuRect> GetSecondaryOffsets() const;  // pairs 0 and 1, if the set has more than two
 
-    // The next state, or with a state as the parent the next step of its animation. Without a rectangle it is
-    // the whole picture. None when there is no such picture; the pointer is good until the next call.
+    // Adds the picture of the next state or, with a state as the parent, of the next step of that state's
+    // animation. Without a rectangle the frame is the whole picture. Null when there is no such picture; the
+    // pointer is good until the next call.
     OptionsFrame* AddFrame(const OptionsFrame* parent, const std::optional<MenuRect>& rect,
                            std::string_view path, bool reportFailure = false);
-    const OptionsFrame* GetFrame(int state) const;  // none past the end
+    const OptionsFrame* GetFrame(int state) const;  // null for an index past the end
     int CountSubFrames(int state) const;
 
     std::string name;
-    std::vector<OptionsFrame> frames;  // by state
+    std::vector<OptionsFrame> frames;  // indexed by the widget's state
     std::array<std::string, fontCount> fonts;
     std::vector<MenuPoint> offsetPairs;
     std::vector<std::string> sounds = std::vector<std::string>(GizmoSound::firstAuxiliary);

@@ -1,4 +1,5 @@
-// Capital letters for texts that are read. Names that are compared have `UpperCase`, which knows no accents.
+// Capital letters for texts that people read, accented letters included. `UpperCase`, which is meant for
+// names that are compared, leaves those as they are.
 #pragma once
 
 #include <string>

@@ -10,7 +10,7 @@ class Options_BaseGizmo;
 enum class ActionKind : int32_t {
     none,
     doPage,
-    doLayer,  // this one and the next are kept in scripts, but do nothing
+    doLayer,  // `doLayer` and `doSound` are kept in scripts, but do nothing
     doSound,
     dropPopups,
     exitGame,
@@ -21,9 +21,9 @@ enum class ActionKind : int32_t {
 
 struct OptionsAction {
     ActionKind kind = ActionKind::none;
-    std::string name{};  // of the page, layer, sound, widget or command
+    std::string name{};  // the name of the page, layer, sound, widget or command
 
-    // On behalf of the widget. A command's result, else 0.
+    // Performs the action on behalf of the widget. Gives what a command answers, and 0 for all other kinds.
     int Execute(Options_BaseGizmo& gizmo) const;
     bool operator==(const OptionsAction&) const = default;
 };

@@ -16,7 +16,8 @@ class StatusLines {
   public:
     static constexpr float usualLifetime = 2.5f;  // s
 
-    void Add(std::string_view text, float seconds = usualLifetime);  // unless it is showing
+    // Does nothing while the same text is showing.
+    void Add(std::string_view text, float seconds = usualLifetime);
     void Age(float seconds);
     void Draw(const MenuPen& pen) const;
     const std::vector<OptionsStatusLine>& Get() const { return lines; }

@@ -5,4 +5,4 @@
 #include <string_view>
 
 [[nodiscard]] uint32_t GetDevColourBySlot(uint32_t slot);
-[[nodiscard]] uint32_t GetDevColourForName(std::string_view name);  // black for a very short one
+[[nodiscard]] uint32_t GetDevColourForName(std::string_view name);  // black for a very short name

@@ -28,7 +28,7 @@ class GameMenuHost : public MenuHost {
     MenuMouse ReadMouse() override {
         osMan->PumpMessages();
         MouseState& mouse = hwInput->mouse;
-        // That frame is the wheel's, and a click waits for the next one.
+        // A frame in which the wheel was turned tells of no click: that waits for the next one.
         const int wheel = std::exchange(mouse.wheel, 0);
         const auto [x, y] = wheel ? std::pair(mouse.x, mouse.y) : mouse.TakePlace();
         const MenuPoint position{(x - vidMan->uiLeft) * designSize.width / std::max(vidMan->uiWidth, 1),
@@ -116,7 +116,7 @@ void CreateMenuBuffers() { SetMenuViewport(GetHudArea()); }
 
 void DestroyMenuBuffers() {
     SetMenuViewport(std::nullopt);
-    ReleaseStatusBitmaps();  // a page without a picture has shown the spinner
+    ReleaseStatusBitmaps();  // a page without a picture may have loaded the picture of the busy indicator
     if (optionsScreens) optionsScreens->ReleaseDeviceObjects();
 }
 

@@ -45,7 +45,7 @@ bool Options_Layer::Contains(int x, int y) const {
            At(currentPage->left, currentPage->top, picture->width - 1, picture->height - 1).Holds({x, y});
 }
 
-// A widget may show another page from here, which is then due in its turn.
+// A widget that is entered here may show another page. That one is then due, and is entered by the next call.
 bool Options_Layer::ProcessPageEnter() {
     if (changingPage || !std::exchange(pageEnterPending, false)) return false;
     changingPage = true;
@@ -56,7 +56,8 @@ bool Options_Layer::ProcessPageEnter() {
     return true;
 }
 
-// Widgets take their values when they are entered: before that they have nothing to store.
+// Does nothing before the page has been entered: its widgets take their values then, and have nothing to
+// store yet.
 void Options_Layer::ApplyAll() {
     if (changingPage || pageEnterPending) return;
     changingPage = true;

@@ -9,23 +9,24 @@
 
 class Options_Layer : public Options_BaseLocation {
   public:
-    enum Type { normal, modal };  // a modal one is a pop-up
+    enum Type { normal, modal };  // a modal layer is a pop-up
 
     explicit Options_Layer(Type layerType = normal) : type(layerType) {}
 
     Type GetType() const { return type; }
-    Options_Page& AddPage(std::unique_ptr<Options_Page> page);  // the first becomes current
+    // The first page that is added becomes current.
+    Options_Page& AddPage(std::unique_ptr<Options_Page> page);
     std::unique_ptr<Options_Page> RemovePage(const Options_Page* page);
     Options_Page* GetCurrentPage() const { return currentPage; }
-    void SetCurrentPage(Options_Page* page);  // nothing for none
+    void SetCurrentPage(Options_Page* page);  // does nothing for a null pointer
     Options_BaseGizmo& AddGizmo(GizmoPointer gizmo);
     bool ShowsGizmo(const Options_BaseGizmo* gizmo) const;
-    bool Contains(int x, int y) const override;  // only on the picture of its page
+    bool Contains(int x, int y) const override;  // true only on the picture of the layer's page
 
     void RequestPageEnter() { pageEnterPending = true; }
     bool IsPageDue() const { return pageEnterPending; }
-    bool ProcessPageEnter();  // true when one was pending
-    void ApplyAll();          // nothing on a page that has not been entered
+    bool ProcessPageEnter();  // true when a page was due
+    void ApplyAll();          // does nothing before the page has been entered
     void Update();
     void Draw();
 
@@ -41,5 +42,5 @@ class Options_Layer : public Options_BaseLocation {
   private:
     Options_Page* currentPage = nullptr;
     bool pageEnterPending = false;
-    bool changingPage = false;  // its widgets are being entered or applied
+    bool changingPage = false;  // the page's widgets are being entered or applied
 };

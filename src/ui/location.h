@@ -14,7 +14,7 @@ struct MenuSize {
     bool operator==(const MenuSize&) const = default;
 };
 
-// Its edges belong to it.
+// A point on one of the edges lies inside the rectangle.
 struct MenuRect {
     int left = 0, top = 0, right = 0, bottom = 0;
 
@@ -36,7 +36,7 @@ class Options_BaseLocation : public MenuRect {
 
     virtual ~Options_BaseLocation() = default;
 
-    // The corners of a second rectangle, or `noPoint`.
+    // The corners of a second rectangle, or `noPoint` where there is none.
     virtual int GetX1() const { return Secondary(left + secondaryOffsets.left); }
     virtual int GetY1() const { return Secondary(top + secondaryOffsets.top); }
     virtual int GetX2() const { return Secondary(left + secondaryOffsets.right); }
@@ -57,7 +57,7 @@ class Options_BaseLocation : public MenuRect {
     void SetName(std::string_view text);
     bool HasName(std::string_view text) const;  // in any letter case; nothing has the empty name
 
-    MenuRect secondaryOffsets = noSecondaryOffsets;  // from the top left corner
+    MenuRect secondaryOffsets = noSecondaryOffsets;  // from the top left corner of this rectangle
 
   private:
     int Secondary(int place) const { return secondaryOffsets == noSecondaryOffsets ? noPoint : place; }

@@ -1,6 +1,6 @@
 // What the video manager tells the menus about the device.
 #pragma once
 
-void CreateMenuBuffers();   // there is one, with a UI area
-void DestroyMenuBuffers();  // it is about to go: the menus let go of their pictures and fonts
-void RefreshMenuLayout();   // for another screen size
+void CreateMenuBuffers();   // a device has been created, and the UI area is known
+void DestroyMenuBuffers();  // the device is about to go: the menus release their pictures and fonts
+void RefreshMenuLayout();   // the size of the screen has changed

@@ -6,9 +6,9 @@
 
 class Options_BaseGizmo;
 
-// For a widget, or for the program itself. -1 for an unknown name; else 0, or what the button that the
-// command clicks has answered.
+// Runs a command for a widget, or for the program itself. -1 for an unknown name; else 0, or the answer of
+// the button that the command clicks.
 int RunCode(std::string_view name, Options_BaseGizmo* gizmo = nullptr);
 [[nodiscard]] std::vector<std::string_view> GetRunCodeNames();
 
-bool ShowMainPage();  // the script's, for the game mode
+bool ShowMainPage();  // the main page that the script names for the current game mode

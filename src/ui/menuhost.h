@@ -22,23 +22,23 @@ class MenuHost {
     virtual float GetFrameTime() const = 0;  // s
     virtual MenuMouse ReadMouse() = 0;
     virtual void SetCursorShape(int index) = 0;
-    virtual void TakeFrameInput() = 0;  // for a loop of one's own, before it reads keys
-    // The typed keys of the frame belong to the menus, or during text entry to the text.
+    virtual void TakeFrameInput() = 0;  // called by a loop within a frame before it reads keys
+    // The keys that were typed in this frame. During text entry they are text keys, else menu keys.
     virtual std::span<const uint16_t> GetMenuKeys() const = 0;
     virtual std::span<const uint16_t> GetTextKeys() const = 0;
     virtual bool IsTextEntry() const = 0;
     virtual void SetTextEntry(bool on) = 0;
     virtual bool IsKeyDown(int scanCode) const = 0;
-    virtual bool WasKeyPressed(int scanCode) const = 0;  // in this frame; a held key is typed again and again
+    virtual bool WasKeyPressed(int scanCode) const = 0;    // went down in this frame; repeats do not count
     virtual char ScanCodeToChar(uint16_t code) const = 0;  // 0 for none
 
     // --- the screen ---
-    virtual void WaitMenuFrame() = 0;  // presents it
+    virtual void WaitMenuFrame() = 0;  // presents the frame that has been drawn
     virtual void Pause(int /*milliseconds*/) {}
     virtual void FadeIn(float /*seconds*/) {}
     virtual bool DrawBusyIndicator() { return false; }
-    virtual void PurgeChangedShaders() {}  // before a scene is loaded
-    virtual void PlayIntro() {}            // the first call of a run does
+    virtual void PurgeChangedShaders() {}  // called before a scene is loaded
+    virtual void PlayIntro() {}            // only the first call of a run plays it
     virtual void ShowTitlePicture() {}
     virtual void ShowMessageBox(std::string_view caption, std::string_view text) = 0;
     [[noreturn]] virtual void EndWithError() = 0;
@@ -49,10 +49,10 @@ class MenuHost {
     virtual std::string GetLogFolder() const = 0;
     virtual bool ShowsToolTips() const { return true; }
     virtual bool AnimatesBackgrounds() const { return true; }
-    virtual int GetTextureFilter() const { return 1; }  // as the profile counts
+    virtual int GetTextureFilter() const { return 1; }  // as the profile's "Texture Filter" counts them
     virtual float GetClickVolume() const { return 1; }
-    virtual void SetStartMode(bool /*multiplayer*/) {}  // the game mode that goes with the first page
+    virtual void SetStartMode(bool /*multiplayer*/) {}  // sets the game mode that suits the first page
 };
 
-// On the game's components.
+// The host that is built on the game's components.
 MenuHost& GetGameMenuHost();

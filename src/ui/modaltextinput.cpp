@@ -12,7 +12,7 @@ namespace {
 
 constexpr int passTime = 60;  // ms
 
-// False when the key ends the entry.
+// Applies a key to the text. False when the key ends the entry.
 bool Edit(const MenuHost& host, uint16_t key, std::string& text, size_t maxLength) {
     switch (key & TypedKey::scanCodeMask) {
         case ScanCode::escape:
@@ -62,7 +62,7 @@ std::string ModalTextInput(Options_Screens& screens, std::string_view fontName, 
         host.WaitMenuFrame();
         host.Pause(passTime);
     }
-    // The key that ended the input must not reach whatever reads keys next.
+    // The key that ended the entry must not reach the code that reads keys next.
     host.SetTextEntry(wasTextEntry);
     host.Pause(passTime);
     host.TakeFrameInput();

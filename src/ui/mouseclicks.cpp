@@ -11,7 +11,8 @@ std::optional<MouseEvent> Classify(bool now, bool before, MouseEvent press, Mous
     return now && before ? held : now ? press : release;
 }
 
-// Who has moved to another button means it, however quick he is.
+// Whether two presses are close enough together for a double click. A user who has moved on to another button
+// means to click that one, however quick he is.
 bool IsNear(MenuPoint one, MenuPoint other) {
     constexpr int unsteadyHand = 8;
     return std::abs(one.x - other.x) <= unsteadyHand && std::abs(one.y - other.y) <= unsteadyHand;
@@ -21,7 +22,8 @@ bool IsNear(MenuPoint one, MenuPoint other) {
 
 void MenuPointer::ClassifyMouseEvent(float frameTime) {
     using enum MouseEvent;
-    // A press has come during the last frame, which is long when it has loaded the next page.
+    // The press came at some time during the last frame, which was long if it loaded a page. So the length of
+    // that frame is added only after the test for a double press.
     const MouseEvent press =
         pressInterval <= doublePressTime && IsNear(position, pressPosition) ? LeftDoublePress : LeftPress;
     pressInterval += frameTime;
@@ -35,8 +37,8 @@ void MenuPointer::ClassifyMouseEvent(float frameTime) {
     if (wheel != 0) event = wheel > 0 ? WheelForward : WheelBack;
 }
 
-// What a button did in a frame that went to the wheel is the next frame's event: a list whose release was
-// lost would scroll on by itself.
+// In a frame in which the wheel was turned, `previous` stays as it was, so that a button's change is reported
+// in the next frame. A list that never got the release would scroll on by itself.
 void MenuPointer::EndFrame(float frameTime) {
     if (wheel != 0) return;
     dragTime = event == MouseEvent::LeftHeld ? dragTime + frameTime : 0;

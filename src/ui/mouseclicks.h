@@ -23,14 +23,16 @@ enum class MouseEvent {
 struct MenuPointer : MenuMouse {
     static constexpr float doublePressTime = 0.55f, longPressInterval = 2 * doublePressTime;  // s
 
-    // The wheel counts before the right button, that before the middle one, and that before the left one.
+    // One event for each frame: the wheel goes before the right button, that before the middle button, and
+    // that before the left one.
     void ClassifyMouseEvent(float frameTime);
     void EndFrame(float frameTime);
 
     MenuMouse previous;
     MouseEvent event = MouseEvent::none;
-    // s since the left button last went down, unless that was a double press, which takes no third.
+    // s since the left button last went down. A double press sets it high, so that a third press is a single
+    // one.
     float pressInterval = longPressInterval;
     MenuPoint pressPosition;
-    float dragTime = 0;  // s for which it has been held
+    float dragTime = 0;  // s for which the left button has been held
 };

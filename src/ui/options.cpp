@@ -36,17 +36,17 @@ void Options::Restart() {
     networkSessionEnded = false;
     leaveTimer.reset();
     EndCoolDownLap();
-    pluginManager->NotifyLeaveDriving();  // a session may follow another with the player in the car
+    pluginManager->NotifyLeaveDriving();  // the player may still be in the car when the next session begins
 }
 
 void Options::Post() {
     TRACE(2, "Entered Options::Post()");
     menuFrame = 0;
     inputReinitRequested = false;
-    endSessionRequested = false;  // one that came while the session was ending anyway
+    endSessionRequested = false;  // drops a request that came while the session was ending anyway
     exitMenu->DestroyPicture();
     if (std::exchange(startSession, false) && skipOptions) endProgram = true;
-    pluginManager->NotifyLeaveDriving();  // the session may end with the player in the car
+    pluginManager->NotifyLeaveDriving();  // the player may still be in the car when the session ends
 }
 
 void Options::Exit() {
@@ -103,7 +103,8 @@ void Options::SetMonitorFlag(bool on) {
     drivingRequested = false;
 }
 
-// A skipped monitor is not drawn in its first frames. After those it is: there may be no car to get into.
+// A monitor that is to be left at once is not drawn in its first frames. If it is still there after those, it
+// is drawn: there may be no car to get into.
 bool Options::IsSkippingMonitor() const {
     constexpr int32_t framesOfASkip = 10;
     return leaveDelay >= 0 && menuFrame < framesOfASkip;
@@ -122,7 +123,8 @@ void NotifyNetworkSessionEnded() {
 }
 
 void DrawMenus() {
-    // The page that follows a session must not be entered before that is unloaded.
+    // While a session is being unloaded, the menus are not drawn: that would enter the page that follows it
+    // too soon.
     if (optionsScreens && game->IsRunning()) optionsScreens->Draw(!options->IsSkippingMonitor());
 }
 

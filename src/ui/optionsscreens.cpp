@@ -30,14 +30,14 @@ void Options_Screens::ParseCommandLine(std::string_view text) {
 
 void Options_Screens::Shutdown() {
     ReleaseKeyFocus();
-    if (Options_Layer* top = GetTopLayer()) top->ApplyAll();  // its page is left like any other
+    if (Options_Layer* top = GetTopLayer()) top->ApplyAll();  // the shown page is left like any other
     if (builderSettings.developmentMode) OfferToSave();
     for (Options_BaseGizmo* gizmo : GetAllGizmos()) gizmo->Shutdown();
     DeleteTree();
     ReleaseResources();
 }
 
-// The tree is emptied first: a widget's destructor must not find half of it.
+// The lists are emptied before the widgets are destroyed, so that no widget's destructor finds half a tree.
 void Options_Screens::DeleteTree() {
     stack.clear(), history.clear(), sceneDisplays.clear();
     hovered = keyFocus = nullptr;
@@ -73,7 +73,8 @@ void Options_Screens::ForgetGizmo(const Options_BaseGizmo& gizmo) {
     if (keyFocus == &gizmo) ReleaseKeyFocus();
     if (hovered == &gizmo) hovered = nullptr;
     if (toolTip->GetGizmo() == &gizmo) toolTip->Reset();
-    // The displays share one scene, which may be that of the one that goes. The others load theirs again.
+    // All displays share one scene, which may have been loaded by the widget that goes. So it is released,
+    // and the remaining displays load theirs again.
     if (std::ranges::count(sceneDisplays, &gizmo)) {
         ReleaseSceneDisplays();
         std::erase(sceneDisplays, &gizmo);

@@ -3,7 +3,7 @@
 #include "ui/optionsscreens.h"
 
 void Options_Screens::DrawDragIcon() {
-    constexpr float delay = 0.2f;  // s: a click shows none
+    constexpr float delay = 0.2f;  // s; a mere click shows no icon
     if (pointer.dragTime <= delay || !drag.icon) return;
     Options_BaseGizmo* target = GizmoAtPointer();
     OptionsSurface* icon =

@@ -1,4 +1,5 @@
-// The screen manager draws the stack of layers, and over it what belongs to none of them.
+// The screen manager draws the stack of layers, and then the tooltip, notes and other things that lie over
+// all layers.
 #include "ui/builder/optionsbuilder.h"
 #include "ui/drawing/drawing.h"
 #include "ui/drawing/tooltipdisplay.h"
@@ -6,7 +7,7 @@
 
 namespace {
 
-// A dialog never does: its picture may be a veil, through which the page below is seen.
+// A dialog never covers the screen: its picture may be a veil, through which the page below is seen.
 bool CoversScreen(const Options_Layer& layer) {
     const Options_Page* page = layer.GetCurrentPage();
     const OptionsSurface* picture = page ? page->GetBackground() : nullptr;
@@ -42,7 +43,7 @@ bool Options_Screens::Draw(bool present) {
 
 // Draws the stack from the topmost layer that covers the screen.
 void Options_Screens::DrawLayers() {
-    FillScreen(0);  // the last frame would show beside small pages, and through translucent ones
+    FillScreen(0);  // else the last frame would show beside small pages, and through translucent ones
     size_t lowest = stack.size() - 1;
     while (lowest > 0 && !CoversScreen(*stack[lowest])) --lowest;
     for (size_t i = lowest; i < stack.size(); ++i) stack[i]->Draw();

@@ -8,8 +8,8 @@
 
 namespace {
 
-// Whether the event goes to the widget under the pointer. Others go to the widget on which the button was
-// pressed.
+// Whether the event goes to the widget under the pointer. Other events go to the widget on which the button
+// was pressed.
 bool SeeksGizmo(MouseEvent event) {
     using enum MouseEvent;
     return event == Hover || event == LeftPress || event == LeftDoublePress || event == RightPress ||
@@ -22,8 +22,8 @@ Options_BaseGizmo* FindUppermost(const GizmoList& gizmos, MenuPoint point) {
     return nullptr;
 }
 
-// A place outside all widgets. The button is released there, without a click, when a key or the end of the
-// session has closed its page meanwhile.
+// A place outside all widgets. When a key or the end of the session has closed a page while the button was
+// held, the widget gets the release here, where it counts as no click.
 constexpr MenuPoint nowhere{-10000, -10000};
 
 }  // namespace
@@ -31,7 +31,8 @@ constexpr MenuPoint nowhere{-10000, -10000};
 void Options_Screens::ProcessInput() {
     frameTime = host.GetFrameTime();
     totalTime += frameTime;
-    // A dialog that has closed leaves the page below it there, and the way back from it would lead nowhere.
+    // Closing a dialog shows the page below it, which is still the latest of the history. Going back from
+    // that page would lead to the page itself.
     if (!history.empty() && history.back() == GetCurrentPage()) history.pop_back();
     ReadMouse();
     pointer.ClassifyMouseEvent(frameTime);
@@ -46,7 +47,8 @@ void Options_Screens::ProcessInput() {
     if (menuResult == MenuResult::reloadUI) return;
     if (menuResult == MenuResult::stay) RefreshTopLayer();
     CountFrame();
-    // A press may lead to a page itself, and is still to be followed by its release.
+    // A press may itself lead to another page. Its release still belongs to it, so the page is noted after
+    // the press.
     if (pointer.event != MouseEvent::Hover && SeeksGizmo(pointer.event)) pressPage = GetCurrentPage();
     pointer.EndFrame(frameTime);
 }
@@ -78,7 +80,7 @@ Options_BaseGizmo* Options_Screens::GizmoAtPointer() const {
 Options_BaseGizmo* Options_Screens::GetToolTipGizmo() const { return toolTip->GetGizmo(); }
 void Options_Screens::RestartHoverTime() { toolTip->Reset(); }
 
-// True when the pointer has come to another widget.
+// Moves the focus to the widget under the pointer. True when that is another widget than before, or none.
 bool Options_Screens::TrackHoveredGizmo() {
     Options_BaseGizmo* const before = hovered;
     if (!hovered || SeeksGizmo(pointer.event)) hovered = GizmoAtPointer();
@@ -135,7 +137,7 @@ void Options_Screens::DeliverMouseEvent(Options_BaseGizmo& gizmo, bool arrived) 
     activating.pop_back();
 }
 
-// Widgets that click each other in a circle stop at the first that comes round again.
+// A chain of widgets that click each other ends at the first widget that is clicked for the second time.
 int Options_Screens::ActivateGizmo(Options_BaseGizmo& gizmo) {
     constexpr size_t longestChain = 16;
     if (activating.size() >= longestChain || std::ranges::count(activating, &gizmo))

@@ -1,4 +1,4 @@
-// Keys in the menus: which widget types, what Escape and Enter click, and the shortcuts.
+// Keys in the menus: which widget gets typed text, what Escape and Enter click, and the shortcuts.
 #include <algorithm>
 
 #include "input/scancodes.h"
@@ -10,7 +10,8 @@ namespace {
 constexpr uint16_t quitKey = TypedKey::ctrl | TypedKey::alt | ScanCode::backspace;
 constexpr uint16_t frameRateKey = TypedKey::ctrl | ScanCode::f;
 
-// A widget's loop of its own takes new frames of input while these are gone through.
+// The keys are copied because a widget may run a loop of its own while they are handled, and that loop takes
+// new keys.
 std::vector<uint16_t> Copy(KeyCodes keys) { return {keys.begin(), keys.end()}; }
 
 }  // namespace
@@ -46,7 +47,8 @@ void Options_Screens::ActivateTargets(KeyCodes keys) {
         const uint16_t key = *typed;
         const Options_Page* page = GetCurrentPage();
         if (!page || builderSettings.active) break;
-        // A frame that loads a page may be so long that it holds the press and repeats of it.
+        // A frame that loads a page may be so long that it holds a press of the key and its repeats: only the
+        // first counts.
         if (!host.WasKeyPressed(key & TypedKey::scanCodeMask) || std::find(keys.begin(), typed, key) != typed)
             continue;
         if (key == ScanCode::escape) ActivateGizmoByName(page->escapeTarget);

@@ -5,7 +5,7 @@
 
 namespace {
 
-// At its own size in pixels.
+// Draws the picture in the middle of the screen, at its own size in pixels.
 void DrawInMiddle(OptionsSurface& picture) {
     const FlatRect area = GetMenuViewport();
     const float width = float(picture.width), height = float(picture.height);
@@ -23,7 +23,7 @@ void Options_Screens::ShowMessage(std::string_view text) {
 }
 
 void Options_Screens::DrawMessage(std::string_view text) {
-    constexpr float textMiddle = 0.52f, fadeTime = 0.1f;  // of the width; s
+    constexpr float textMiddle = 0.52f, fadeTime = 0.1f;  // a fraction of the width; a time in s
     OptionsSurface* const picture = LoadSurface("Savingreplay0000.tga");
     const Options_BaseGizmo* const place = FindGizmo("TOOLTIP");
     MenuPen pen = GetPen();

@@ -46,7 +46,8 @@ bool Options_Screens::GoBack() {
     history.pop_back();
     const Options_Layer* const leaving = GetTopLayer();
     ShowPage(page, false);
-    // A dialog would stay to be seen behind a small page.
+    // The way back leads out of a dialog. It is taken off the stack, else it would still be seen behind a
+    // small page.
     if (leaving && leaving != GetTopLayer() && leaving->GetType() == Options_Layer::modal)
         RemoveLayerFromStack(*leaving);
     return true;
@@ -59,9 +60,9 @@ void Options_Screens::KeepOnlyDuePages() {
     });
 }
 
-// At most a few pages are entered in a frame: pages that lead to each other in a circle would hang the
-// program. None is entered while a session ends: its track is still loaded, and the main pages could not
-// stand that.
+// At most a few pages are entered in a frame, since pages that lead to each other in a circle would hang the
+// program. No page is entered while a session ends: the track is still loaded, which the main pages do not
+// expect.
 void Options_Screens::EnterShownPage() {
     constexpr int mostInARow = 8;
     for (int i = 0; i < mostInARow && menuResult != MenuResult::sessionEnded; ++i) {
@@ -86,7 +87,7 @@ Options_Layer* Options_Screens::PopLayer() {
     Options_Layer* const top = GetTopLayer();
     if (stack.size() <= 1) return top;
     stack.pop_back();
-    // Without this the keys would go on to a text box that nobody sees.
+    // The focus may be on a text box of the layer that has gone, which would go on taking the keys unseen.
     if (top->ShowsGizmo(keyFocus)) ReleaseKeyFocus();
     return top;
 }
@@ -97,7 +98,7 @@ bool Options_Screens::DropPopups() {
     const auto popupOnTop = [&] { return !stack.empty() && stack.back()->GetType() == Options_Layer::modal; };
     const bool any = popupOnTop();
     while (popupOnTop() && stack.size() > 1) {
-        // One dialog may have led to the next: the way back leads into none of them.
+        // One dialog may have led to the next. Going back must not open any of them again.
         for (const auto& page : stack.back()->pages) std::erase(history, page.get());
         PopLayer();
     }

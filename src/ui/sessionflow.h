@@ -7,31 +7,31 @@
 class VehicleSlot;
 
 // --- driving and the menus ---
-void EnterMonitor(bool showMonitorPage);  // the session that is about to be loaded begins under the menus
-void ShowSessionPage();                   // the monitor that suits the game mode
-void ReturnToMonitorMenus();              // their first frame over a session,
-void ResumeOptions();                     // and after one
-// Any thread: they run on the main thread, with the simulation held.
+void EnterMonitor(bool showMonitorPage);  // called before a session is loaded over which the menus show
+void ShowSessionPage();                   // shows the monitor page that suits the game mode
+void ReturnToMonitorMenus();              // called when the menus are entered over a session
+void ResumeOptions();                     // called when the menus are entered without a loaded session
+// `GoToRealtime` and `GoToOptions` may be called by any thread, but run on the main thread, with the
+// simulation held.
 void GoToRealtime();
-void GoToOptions(bool abandon);  // the session may be given up
-// These have the dispatcher call them.
-void PostReturnToSession();
-void LeaveForMenus();
-VehicleSlot* FindFollowedSlot();  // whose driver a spectator has named; none when there is no such driver
+void GoToOptions(bool abandon);   // with `abandon` the player may be giving up the race
+void PostReturnToSession();       // sends the event upon which `GoToRealtime` is called
+void LeaveForMenus();             // sends the event upon which `GoToOptions` is called
+VehicleSlot* FindFollowedSlot();  // the driver whom a spectator has named; null when there is none
 
 // --- sessions ---
-// Whether the race settings have the session, or any from the first up to `end`, which does not count.
+// Whether the race settings include the session, or any session from `first` up to but without `end`.
 [[nodiscard]] bool IsSessionEnabled(int32_t session);
 [[nodiscard]] bool IsAnySessionEnabled(int32_t first, int32_t end);
 // Makes the next session that the race settings enable the current one, or with `force` the next race. True
 // when none follows.
 bool AdvanceSession(bool force);
-// Unless the menus show: true when the current session was not enabled and another has become current; else
-// driving begins.
+// Does nothing while the menus show. If the current session is not enabled, makes the next enabled one
+// current and gives true; else driving begins.
 [[nodiscard]] bool SkipDisabledSessions();
 void ApplyRequestedSession();
-// The event ends, and the menus get `MenuResult::sessionEnded`. A season's race is run to its end and
-// counted.
+// Ends the event, and the menus get `MenuResult::sessionEnded`. A race of a season is first simulated to its
+// end and counted.
 void AbandonSession();
 
 // --- seasons; between sessions only ---
@@ -40,8 +40,7 @@ void SelectCareerRaceTrack();
 void PlayTrackMovie();
 
 // --- the end of a race ---
-void CheckRaceEnd();   // every frame
+void CheckRaceEnd();   // called in every frame
 void ScheduleLeave();  // any thread: the picture fades, and driving ends some seconds later
-// From race control.
-void OnLapCompleted(const VehicleSlot& slot);
-void OnPlayerFinished(VehicleSlot& slot);  // for every vehicle that takes the chequered flag
+void OnLapCompleted(const VehicleSlot& slot);  // called by race control for every vehicle
+void OnPlayerFinished(VehicleSlot& slot);  // called by race control when a vehicle takes the chequered flag

@@ -53,7 +53,7 @@ void SetDimensions(AttributeSet& set) {
     }
 }
 
-// Gives how many they are.
+// Applies the change to every widget that uses the set. Gives the number of these widgets.
 template <class Change>
 int ChangeUsers(Options_Screens& screens, const AttributeSet& set, Change change) {
     int count = 0;
@@ -69,7 +69,8 @@ void TakeSetFrom(const GizmoList& gizmos, const AttributeSet* set) {
     }
 }
 
-// BASE0000, BASE0100... are the states, BASE0001, BASE0002... the steps of the first one's animation.
+// Of the pictures, BASE0000, BASE0100, BASE0200... show the states, and BASE0001, BASE0002... the steps of
+// the first state's animation.
 int LoadArtwork(AttributeSet& set, std::string_view name) {
     constexpr int mostStates = 32, mostSteps = 99;
     const std::string base(StripExtension(name));
@@ -95,7 +96,7 @@ void AskForAnimation(OptionsFrame& frame, int number, int count) {
     frame.animationRule = std::max(RunMenu(rules, 1) - 1, 0);
 }
 
-// A name that finds no picture leaves the old ones.
+// When no picture has the entered name, the set keeps its old ones.
 void AddArtworkSet(Options_Screens& screens, AttributeSet& set) {
     std::string name = PickArtworkBaseName().value_or("");
     if (name.empty()) name = PromptForText({}, "Enter new art set base name", longestName);

@@ -1,4 +1,4 @@
-// How the menu builder looks, as the script has it, and what it is doing.
+// The looks of the menu builder, as the script sets them, and what the builder is doing.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,7 @@ struct BuilderSettings {
     int maxMenuItems = 15;
     bool verbose = true;
 
-    bool active = false;           // it takes the mouse and the keys
-    bool developmentMode = false;  // it has been active since the scripts were last written
+    bool active = false;           // the builder takes the mouse and the keys
+    bool developmentMode = false;  // the builder has been active since the scripts were last written
     bool showFrameRate = false;
 };

@@ -34,8 +34,8 @@ void OptionsBuilder::CutGizmo(bool keep) {
     Note(keep ? FormatText("Gizmo cut and placed clipboard: (type \"%s\")", cut->typeName.c_str())
               : FormatText("Gizmo deleted. (type: \"%s\")", cut->typeName.c_str()));
     if (!keep) return Discard(std::move(cut));
-    // Only the toolkit forgets the widget. For the application it stays the one of its type, since it may be
-    // pasted again.
+    // Not the application's override, which would forget that the menus have a widget of this unique type:
+    // the cut widget may be pasted again, and a second one must not be made meanwhile.
     screens.Options_Screens::ForgetGizmo(*cut);
     clipboard.push_back(std::move(cut));
 }

@@ -20,7 +20,7 @@ class ListMenu {
 
   private:
     bool MoveByKeys();
-    bool MoveByMouse();  // true when it chooses
+    bool MoveByMouse();  // true when an entry was clicked
     void Draw(bool withPointer);
     void DrawPointer();
 
@@ -31,7 +31,9 @@ class ListMenu {
     int pageSize = 1, lineHeight = 1;
     MenuRect inner, entryArea;
     int selection, firstShown;
-    MenuPoint restingPointer;  // it selects nothing until it has left the place where the keys found it
+    // The pointer selects nothing before it leaves this place, where it was when the menu opened or a key was
+    // last pressed.
+    MenuPoint restingPointer;
     float scrollTimer = 0, pulseClock = 0;  // s
 };
 
@@ -121,7 +123,7 @@ void ListMenu::Draw(bool withPointer) {
     PresentModalFrame();
 }
 
-// Outside the entries, the edges that it lies beyond pulse.
+// Draws the pointer. When it lies outside the entries, the edges of the list that it has passed pulse.
 void ListMenu::DrawPointer() {
     constexpr uint32_t shadow = 0x222222, white = 0xFFFFFF;
     const uint32_t pulse = 0x010101 * uint8_t(int(255 * std::fmod(pulseClock += frameTime, 1.25f)));

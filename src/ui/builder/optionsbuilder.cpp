@@ -15,7 +15,8 @@ constexpr uint16_t ctrl = TypedKey::ctrl, alt = TypedKey::alt, shift = TypedKey:
 
 uint16_t WithoutLocks(uint16_t key) { return key & ~TypedKey::numLock; }
 
-// A pair of its attribute set becomes its own first, so that the others with that set stay as they are.
+// Moves an offset pair of the widget. A pair that comes from the attribute set is first copied into the
+// widget, so that other widgets with that set stay as they are.
 void MoveOffsetPair(Options_BaseGizmo& gizmo, size_t index, MenuPoint step) {
     while (gizmo.offsetPairs.size() <= index) {
         const MenuPoint point =
@@ -46,7 +47,7 @@ void OptionsBuilder::OnKeys(KeyCodes keys) {
     settings.active ^= switched;
     if (!settings.active) return;
     settings.developmentMode = true;
-    screens.ReleaseKeyFocus();  // else a text input of the page would keep the keys from coming here
+    screens.ReleaseKeyFocus();  // a text input of the page would otherwise keep the keys from coming here
     if (switched) return;
     for (const uint16_t key : keys) HandleKey(WithoutLocks(key));
 }
@@ -120,7 +121,7 @@ void OptionsBuilder::OnMouseEvent(MouseEvent event, Options_BaseGizmo& gizmo) {
     if (event == MouseEvent::LeftHeld && now != before) gizmo.MoveBy(now.x - before.x, now.y - before.y);
     if (event != MouseEvent::RightPress) return;
     EditGizmo(&gizmo);
-    (void)TakeModalFrame();  // the Escape that left its menu must not open the main menu
+    (void)TakeModalFrame();  // the Escape that closed the widget's menu must not open the main menu
 }
 
 void OptionsBuilder::MoveInfoBox() {

@@ -1,5 +1,5 @@
-// The editor inside the running menus, switched on and off with Ctrl+D. It changes the live tree; the scripts
-// change only when it writes them.
+// The editor inside the running menus, switched on and off with Ctrl+D. It changes the live tree; the script
+// files change only when the editor writes them.
 #pragma once
 
 #include <memory>
@@ -13,10 +13,11 @@ class OptionsBuilder {
     explicit OptionsBuilder(Options_Screens& owner);
     ~OptionsBuilder();
 
-    void OnKeys(KeyCodes keys);                                     // every frame
-    void OnMouseEvent(MouseEvent event, Options_BaseGizmo& gizmo);  // while it is active
+    void OnKeys(KeyCodes keys);                                     // called in every frame
+    void OnMouseEvent(MouseEvent event, Options_BaseGizmo& gizmo);  // called while the builder is active
     void DrawOverlay();
-    // Nobody to answer means no. False when the scripts are not written, which it says if they should be.
+    // Asks whether to write the scripts, and writes them after a yes. Without anybody to answer, the answer
+    // is no. False when the scripts are not written; a failure to write them is shown.
     bool WriteScripts(bool waitForAnswer, bool drawQuestion);
 
     std::vector<std::string> DescribeState() const;  // the lines of the information box
@@ -27,7 +28,7 @@ class OptionsBuilder {
     void HandleKey(uint16_t key);
     bool HandleArrow(uint16_t key);
     void MoveInfoBox();
-    void Note(const std::string& text);  // in verbose mode
+    void Note(const std::string& text);  // shows a note, but only in verbose mode
 
     // --- cutting and pasting: clipboard.cpp ---
     enum class Target { page, layer };
@@ -36,7 +37,7 @@ class OptionsBuilder {
     void CopyAreaToClipboard();
     bool PasteGizmo(Target target, bool atPointer);
     void ClearClipboard();
-    void Discard(GizmoPointer gizmo);  // one that is not in the tree
+    void Discard(GizmoPointer gizmo);  // deletes a widget that was taken out of the tree
 
     void MainMenu();
 
@@ -64,7 +65,7 @@ class OptionsBuilder {
     void DeletePage(Options_Page* page);
     std::unique_ptr<Options_Page> CutPageFromLayer(Options_Page& page);
     void DeleteLayer(Options_Layer& layer);
-    void Unlink(const Options_BaseGizmo& gizmo);  // from the widgets that hold it
+    void Unlink(const Options_BaseGizmo& gizmo);  // takes the widget out of the other widgets that hold it
 
     // --- the tree as a whole: generalmenu.cpp ---
     void GeneralOptions();
@@ -96,7 +97,8 @@ class OptionsBuilder {
     FrameRate frameRate;
 };
 
-// The list of its layer or page; none for a widget of neither.
+// The list of the layer or page that holds the widget; null for a widget that neither holds.
 [[nodiscard]] GizmoList* FindHoldingList(const Options_BaseGizmo& gizmo);
-// With its upper left corner there, or as near as its page or layer has room for it.
+// Moves the widget so that its upper left corner is at `corner`, or as near to that as its page or layer has
+// room.
 void PlaceInside(Options_BaseGizmo& gizmo, MenuPoint corner);

@@ -1,4 +1,5 @@
-// What the builder shows over the menus: its information box, and a glowing frame round the widget.
+// What the builder shows over the menus: its information box, and a glowing frame round the widget under the
+// pointer.
 #include <algorithm>
 #include <cmath>
 

@@ -14,14 +14,14 @@ namespace {
 
 constexpr size_t longestName = 64;
 
-// A name without an extension may be of a ".BMP" or a ".JPG", and in place of another there may be a ".JPG".
+// Tries the name as it is, then with ".BMP" added, then with ".JPG" in place of its extension.
 OptionsSurface* LoadBackground(Options_Screens& screens, const std::string& name) {
     for (const std::string& file : {name, name + ".BMP", std::string(StripExtension(name)) + ".JPG"})
         if (OptionsSurface* picture = screens.LoadSurface(UpperCase(file))) return picture;
     return nullptr;
 }
 
-// In the middle of its layer. The widgets keep their places on the page.
+// Puts the page with its new picture in the middle of its layer. The widgets keep their places on the page.
 void SetCentredBackground(Options_Page& page, OptionsSurface& picture) {
     const MenuPoint before{page.left, page.top};
     page.SetBackground(&picture, true);
@@ -41,7 +41,8 @@ Options_Page* AskForPage(std::string_view request) {
     return ShowSystemMessage(request) ? PickPage() : nullptr;
 }
 
-// Without a core script that is written, what moves into it would be lost, and what leaves it be there twice.
+// A core script for another resolution is not written. What moves into it would then be lost, and what moves
+// out of it would be there twice.
 bool CanMove(const Options_Screens& screens, ScriptFile from, ScriptFile to) {
     if (from == to || screens.reader->CanWriteCoreScript()) return true;
     ShowSystemMessage("Not moved: the core script has another resolution and is not written");

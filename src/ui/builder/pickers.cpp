@@ -16,7 +16,8 @@ const char* NameOf(const Options_BaseLocation& location) {
     return location.GetName().empty() ? "No Name" : location.GetName().c_str();
 }
 
-// The item whose line is chosen.
+// Shows a line for each item below the given headers. Gives the item that the user chooses, null after
+// Escape.
 template <class Items, class Describe>
 auto* Pick(std::vector<std::string> lines, const Items& items, Describe describe) {
     const int headerCount = int(lines.size());
@@ -117,9 +118,9 @@ std::optional<std::string> PickArtworkBaseName() {
 
 std::optional<std::string> PickGizmoType() {
     std::vector<std::pair<const char*, std::string>> types;
-    // Of some types the menus hold one widget, which is there already.
     for (const std::string_view name : GetGenericTypeNames())
         if (CanCreateGenericGizmo(name)) types.emplace_back("Base", name);
+    // A type of which the menus can hold only one widget is left out while they have that widget.
     for (int number = 0; const std::string_view name : optionsScreens->GetTypeNames())
         if (!optionsScreens->GetRegisteredGizmo(number++) && !name.empty()) types.emplace_back("App", name);
     const auto* picked = Pick({"Select a gizmo type:", dashes}, types, [](const auto& type) {

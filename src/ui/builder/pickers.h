@@ -1,4 +1,5 @@
-// List menus that let a maker of menus choose a part of them. Each gives none after Escape.
+// List menus in which a maker of menus chooses a widget, a page, a font and the like. After Escape they give
+// null or nothing.
 #pragma once
 
 #include <optional>
@@ -13,10 +14,11 @@ class Options_Layer;
 class Options_Page;
 
 [[nodiscard]] Options_Layer* PickLayer();
-[[nodiscard]] Options_Page* PickPage(Options_Layer* layer = nullptr);  // without a layer, that is asked for
-// The layer's own, and those of the page; without a page, of all its pages.
+// Asks for the layer when none is given.
+[[nodiscard]] Options_Page* PickPage(Options_Layer* layer = nullptr);
+// Lists the layer's own widgets and those of the page; without a page, those of all the layer's pages.
 [[nodiscard]] Options_BaseGizmo* PickGizmoFromList(const Options_Layer* layer, const Options_Page* page);
-[[nodiscard]] Options_BaseGizmo* SelectGizmo();  // the one under the pointer, or one from a list
+[[nodiscard]] Options_BaseGizmo* SelectGizmo();  // the widget under the pointer, or one from a list
 [[nodiscard]] std::optional<std::string> PickText(std::vector<std::string> headers,
                                                   const std::vector<std::string>& texts);
 [[nodiscard]] std::optional<std::string> PickFont();

@@ -14,7 +14,7 @@ const MenuPointer& Pointer() { return optionsScreens->GetCursorState(); }
 
 }  // namespace
 
-// --- loops of one's own ---------------------------------------------------------------------------
+// --- for code that runs a loop of its own ---------------------------------------------------------
 
 bool TakeModalFrame() {
     constexpr int frameLength = 16;  // ms

@@ -22,7 +22,8 @@ void DrawQuestion(Options_Screens& screens, std::string_view question) {
     PresentModalFrame();
 }
 
-// It is also asked while the program ends, when it waits only for a person.
+// Waits until the user presses Y or N. While the program ends, the question is asked too, but only if
+// somebody is there to answer it.
 bool WaitForYes() {
     const bool ending = menuResult == MenuResult::quit;
     if (ending && platform::IsUnattended()) return false;
@@ -31,7 +32,8 @@ bool WaitForYes() {
     return false;
 }
 
-// Under the hour's first free name.
+// Copies the old dictionary to a file that is named after the date and hour, with the first number that is
+// free.
 bool KeepOldDictionary(const std::string& dictionary, const std::string& folder) {
     if (!platform::FileExists(dictionary)) return true;
     MakeDirectoryTree(folder + '\\');

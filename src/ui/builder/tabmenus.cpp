@@ -45,7 +45,8 @@ class TabEditor {
   private:
     void AddOwnEntries(BuilderMenu& menu, OptionsNavTab& tab);
     void AddFollowerEntries(BuilderMenu& menu, OptionsNavTab& tab);
-    void LayOut() { bar.LayoutTabs(*bar.root, bar.left, bar.top, false); }  // followers are placed by it
+    // Lays the tabs out anew. That also places the widgets that follow a tab.
+    void LayOut() { bar.LayoutTabs(*bar.root, bar.left, bar.top, false); }
 
     Options_TabNavBar& bar;
 };
@@ -67,7 +68,7 @@ void ChooseAutoSelectChild(OptionsNavTab& tab) {
     if (const int chosen = RunMenu(names, 0); chosen >= 0) tab.autoSelectChild = names[size_t(chosen)];
 }
 
-// The root is no tab that anybody sees: it has only children.
+// The root tab only holds the other tabs and is never shown, so it has no name or tooltip to edit.
 void TabEditor::AddOwnEntries(BuilderMenu& menu, OptionsNavTab& tab) {
     const auto unlessRoot = [&](BuilderMenu::Action action) {
         return tab.parent ? action : BuilderMenu::Action();
@@ -123,7 +124,8 @@ void TabEditor::Edit(OptionsNavTab& tab) {
 }  // namespace
 
 bool Options_TabNavBar::EditCustomData() {
-    // Not `OnLoaded`, which would perform the actions of the first tab and so leave the page.
+    // Used after changes instead of `OnLoaded`, which would perform the actions of the first tab, and so
+    // leave the page.
     const auto layOut = [&] {
         openTab = nullptr;
         LayoutTabs(*root, left, top, false);

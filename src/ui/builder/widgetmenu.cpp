@@ -43,7 +43,7 @@ void ChangeSize(Options_BaseGizmo& gizmo) {
     gizmo.Initialize();
 }
 
-// Space shows the next state's picture.
+// Lets the user place new offset points on the widget's picture. Space shows the picture of the next state.
 void AddOffsets(Options_BaseGizmo& gizmo) {
     const std::vector<MenuPoint> old = std::exchange(gizmo.offsetPairs, {});
     const int frameCount = gizmo.attributes ? std::max(int(gizmo.attributes->frames.size()), 1) : 1;
@@ -61,7 +61,8 @@ void AddOffsets(Options_BaseGizmo& gizmo) {
     }
 }
 
-// The front is the list's end, which is drawn last.
+// Moves the widget to the front or the back of its list. The widget at the end of the list is drawn last, and
+// so in front.
 void Restack(const Options_BaseGizmo& gizmo, bool toFront) {
     GizmoList* const list = FindHoldingList(gizmo);
     if (GizmoPointer moved = list ? RemoveGizmo(*list, &gizmo) : nullptr)
@@ -88,20 +89,22 @@ void AddTextEntries(BuilderMenu& menu, Options_BaseGizmo& gizmo) {
     menu.Add(
         std::string("Change Text Justification (").append(GetJustificationName(gizmo.justification)) + ')',
         [&] {
-            const bool last = gizmo.justification == Justify::centre;  // a script knows no others
+            // Only left, right and centre can be written to a script.
+            const bool last = gizmo.justification == Justify::centre;
             gizmo.justification = last ? Justify::left : std::max(gizmo.justification + 1, +Justify::left);
             gizmo.RequestInitialize();
         });
 }
 
-// --- a new one ---
+// --- a new widget ---
 
 struct NewGizmo {
     std::string type;
     Options_GizmoBaseAttributes* set;
 };
 
-// The widget is made once all is answered: to make some, or to drop them, changes those that show.
+// Asks for everything before the widget is made: for some types, making a widget or dropping it again changes
+// the widgets on show.
 std::optional<NewGizmo> AskForNewGizmo() {
     const std::optional<std::string> type = PickGizmoType();
     if (!type) return std::nullopt;
@@ -162,7 +165,7 @@ void OptionsBuilder::EditGizmo(Options_BaseGizmo* selected) {
 
 // --- new widgets ----------------------------------------------------------------------------------
 
-// It appears under the pointer, where it can be taken hold of, or else in the middle.
+// The new widget appears under the pointer, where it can be taken hold of, or else in the middle of its page.
 void OptionsBuilder::BringToLife(Options_BaseGizmo& gizmo) {
     PlaceInside(gizmo, screens.GetMousePosition());
     if (screens.GizmoAtPointer() != &gizmo) {
@@ -170,7 +173,8 @@ void OptionsBuilder::BringToLife(Options_BaseGizmo& gizmo) {
         PlaceInside(gizmo, {(room.left + room.right - gizmo.Width()) / 2,
                             (room.top + room.bottom - gizmo.Height()) / 2});
     }
-    gizmo.LoadedFromScript();  // now that it has its place, from which a tab bar lays out its tabs
+    // Called only after the widget has got its place, because a tab bar lays out its tabs from there.
+    gizmo.LoadedFromScript();
     gizmo.Initialize();
     gizmo.OnPageEnter();
 }

@@ -32,7 +32,7 @@ PixelPoint ToPixels(MenuPoint point) {
             RoundToPixel(area.y + float(point.y) * area.height / float(designSize.height))};
 }
 
-// By its corners, so that rectangles which touch leave no gap.
+// Each corner is converted by itself, so that rectangles that touch leave no gap on the screen.
 FlatRect ToPixels(const MenuRect& rect) {
     const PixelPoint from = ToPixels(MenuPoint{rect.left, rect.top});
     const PixelPoint to = ToPixels(MenuPoint{rect.right, rect.bottom});

@@ -95,7 +95,7 @@ void MenuResources::ReloadFonts() {
 MenuPen MenuResources::GetToolTipPen() {
     if (!toolTipFont) {
         const std::string name(GizmoToolTip::defaultFont);
-        // A TrueType face in its place would be of another size.
+        // Only bitmap fonts are tried: a TrueType font of that name would have another size.
         for (const char* extension : {".TGA", ".BMP"})
             if (toolTipFont.emplace(OptionsFont{name, name + extension}).Load()) break;
     }

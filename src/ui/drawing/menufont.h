@@ -6,16 +6,17 @@
 #include <string_view>
 
 #include "hud/drawing/flat.h"
-#include "hud/drawing/hudstring.h"  // `Translated`
+#include "hud/drawing/hudstring.h"  // for `Translated`
 #include "ui/location.h"
 #include "ui/script/scriptfile.h"
 
-// The numbers are those of the anchors half way down a text.
+// The numbers are those of the `Anchor` values that are centred vertically.
 struct Justify {
     enum : int { left = 6, right = 7, centre = 8 };
 };
 
-// A copy to change at will. It translates nothing; without a font it measures 0 and draws nothing.
+// A font with a colour and a scale, to be copied and changed freely. It does not translate what it writes.
+// Without a font, texts measure 0 and nothing is drawn.
 struct MenuPen {
     Font* font = nullptr;
     uint32_t colour = opaqueWhite;  // ARGB
@@ -24,9 +25,11 @@ struct MenuPen {
     MenuPen Coloured(uint32_t argb) const { return {font, argb, scaleX, scaleY}; }
     MenuPen Scaled(float x, float y) const { return {font, colour, scaleX * x, scaleY * y}; }
     MenuSize Measure(std::string_view text) const;
-    std::string_view Fit(std::string_view text, int width) const;  // as much of its beginning as fits
-    void Draw(std::string_view text, int x, int y) const;          // from its top left corner
-    // Half way down the box. A text that is higher begins at the top, unless it is centred.
+    // The longest beginning of the text that fits.
+    std::string_view Fit(std::string_view text, int width) const;
+    void Draw(std::string_view text, int x, int y) const;  // x and y are the text's top left corner
+    // Writes the text in the middle of the box's height. A text that is higher than the box begins at its
+    // top, unless it is centred.
     void DrawIn(std::string_view text, const MenuRect& box, int justification = Justify::left) const;
 };
 
@@ -39,14 +42,15 @@ struct OptionsFont {
     OwnedFont font{};
     uint32_t colour = opaqueWhite, outlineColour = 0;  // ARGB
     float scaleX = 1, scaleY = 1;
-    int pointSize = 12, weight = 400;  // of TrueType faces
+    int pointSize = 12, weight = 400;  // for TrueType fonts
     ScriptFile script = ScriptFile::ui;
 };
 
-// The scale, not above the given one, at which the text fits; a limit that is not above 0 is none.
+// The largest scale, up to the given one, at which the text fits. A limit of 0 or less does not count.
 struct FittedText {
     float scale = 1;
-    float centreOffset = 0;  // the fraction of the width before a text that fits as it is
+    // If the text fits unscaled: the space before it that centres it, as a fraction of the width.
+    float centreOffset = 0;
 };
 [[nodiscard]] FittedText FitTextScale(MenuPen pen, std::string_view text, float scale, int maxWidth,
                                       int maxHeight);

@@ -10,7 +10,7 @@ bool MenuResources::RegisterSound(std::string_view name) {
     const std::string folder = host.GetUIFolder();
     soundSystem->AddSearchPath(folder);
     SoundPointer sound = LoadSound(name, 1);
-    soundSystem->RemoveSearchPath(folder);  // or its files would go before those of the next menus
+    soundSystem->RemoveSearchPath(folder);  // else its files would be found before those of the next menus
     return sound && sounds.emplace(name, std::move(sound)).second;
 }
 

@@ -40,7 +40,8 @@ void MenuResources::ReleaseDeviceObjects() {
 
 // --- archives -------------------------------------------------------------------------------------
 
-// Not as packages: those are closed whenever a car or a track has been read, and pictures load later.
+// The archives are not opened as packages: those are closed whenever a car or a track has been read, but the
+// menus load pictures later, too.
 void MenuResources::MountFolder(std::string_view folder) {
     const auto same = [&](const std::string& each) { return TextEqualNoCase(each, folder); };
     if (std::ranges::any_of(mountedFolders, same) || !platform::FolderExists(folder)) return;
@@ -63,7 +64,7 @@ bool MenuResources::OpenUIArchive(std::string_view file, std::string_view folder
 
 // --- pictures -------------------------------------------------------------------------------------
 
-// A name that comes again takes the place that it had.
+// A surface whose name is taken replaces the content of the old one, so that pointers to that stay good.
 OptionsSurface& MenuResources::Register(OptionsSurface surface) {
     std::unique_ptr<OptionsSurface>& place = surfaces[surface.name];
     if (!place) place = std::make_unique<OptionsSurface>();

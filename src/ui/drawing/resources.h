@@ -1,5 +1,5 @@
-// What widgets share, by name in any letter case: pictures, attribute sets, sounds, fonts and the archives
-// that they come from. The screen manager is one.
+// What widgets share: pictures, attribute sets, sounds and fonts, each found by its name in any letter case,
+// and the archives that they come from. The screen manager derives from this class.
 #pragma once
 
 #include <map>
@@ -24,10 +24,10 @@ struct OptionsArchiveEntry {
 };
 
 struct SurfaceRequest {
-    bool loadNow = false;           // else at its first use: its archive must still be open then
-    bool mustLoad = false;          // a failure to do so now ends the program
-    bool ofContent = false;         // it may also lie in an archive of its folder, and is then loaded now
-    std::string_view lookupName{};  // in place of the path
+    bool loadNow = false;    // else the file is read at its first use, when its archive must still be open
+    bool mustLoad = false;   // with `loadNow`: ends the program when the file cannot be read
+    bool ofContent = false;  // the picture may also lie in an archive of its folder; then it is loaded now
+    std::string_view lookupName{};  // the name to register the picture by, in place of its path
 };
 
 class MenuResources {
@@ -37,17 +37,17 @@ class MenuResources {
 
     MenuHost& host;
 
-    // Its files, and those of its archives, are found by their names for as long as the menus live.
+    // Files of the folder and of its archives are found by their names for as long as the menus live.
     void MountFolder(std::string_view folder);
-    // Without a folder, of the UI folder.
+    // Without a folder, the archive is opened in the UI folder.
     bool OpenUIArchive(std::string_view file, std::string_view folder = {},
                        ScriptFile script = ScriptFile::ui);
 
-    // --- pictures: none when there is no such file ---
+    // --- pictures: null when there is no such file ---
     OptionsSurface* LoadSurface(std::string_view path, const SurfaceRequest& request = {});
     OptionsSurface* AddRenderSurface(std::string_view name, int width, int height);
     OptionsSurface* FindSurface(std::string_view name) const;
-    bool UnloadSurface(std::string_view name);  // forgets the name; pointers to it stay good
+    bool UnloadSurface(std::string_view name);  // forgets the name; pointers to the picture stay good
     bool ReleaseSurfaceTexture(std::string_view name);
 
     // --- attribute sets ---
@@ -58,36 +58,36 @@ class MenuResources {
     // --- sounds ---
     bool RegisterSound(std::string_view name);
     beepSoundSystem::beepSound* FindSound(std::string_view name) const;
-    void ReloadSounds();                                                             // for a new sound system
-    void PlayOptionsSound(beepSoundSystem::beepSound* sound, float rate = 1) const;  // nothing for none
+    void ReloadSounds();  // after the sound system has been created anew
+    // A null pointer plays nothing.
+    void PlayOptionsSound(beepSoundSystem::beepSound* sound, float rate = 1) const;
 
     // --- fonts ---
-    bool LoadFont(std::string_view name);  // from the file of that name, unless there is one
+    bool LoadFont(std::string_view name);  // from the file of that name, unless the font is loaded already
     OptionsFont* FindFont(std::string_view name) const;
     void SetDefaultFont(std::string_view name);
     OptionsFont* GetDefaultFont() const { return defaultFont; }
     void UseDefaultFont();
-    OptionsFont* SelectFont(std::string_view name);  // makes it current when there is one
+    OptionsFont* SelectFont(std::string_view name);  // makes the font current if it exists
     void UnloadFonts();
-    MenuPen GetPen(std::string_view fontName = {}) const;  // of that font, else of the default font
+    MenuPen GetPen(std::string_view fontName = {}) const;  // a pen for that font, else for the default font
     MenuPen GetCurrentPen() const;
 
-    // --- text in a named font, else the default font ---
+    // --- text in the font of the given name, else in the default font ---
     MenuSize MeasureTextWithFont(std::string_view fontName, std::string_view text,
                                  bool translate = true) const;
     void DrawTextWithFont(std::string_view fontName, std::string_view text, int x, int y,
                           bool translate = true) const;
-    // --- text in the current font: centred, from x on, and up to x; see `MenuPen::DrawIn` ---
+    // --- text in the current font; see `MenuPen::DrawIn` ---
     MenuSize MeasureText(std::string_view text, bool translate = true) const;
     void DrawTextInRect(std::string_view text, const MenuRect& box, bool translate = true) const;
     void DrawRightAlignedText(std::string_view text, int x, int y1, int y2, bool translate = true) const;
 
-    // Before the device goes, and once there is a new one.
-    void ReleaseDeviceObjects();
-    void ReloadFonts();
+    void ReleaseDeviceObjects();  // called before the graphics device goes
+    void ReloadFonts();           // called when there is a new graphics device
     MenuPen GetToolTipPen();
 
-    // In the order of the scripts.
+    // The archives, attribute sets and fonts are in the order of the scripts.
     std::vector<OptionsArchiveEntry> archives;
     std::vector<std::unique_ptr<Options_GizmoBaseAttributes>> attributeSets;
     std::vector<std::unique_ptr<OptionsFont>> fonts;

@@ -12,8 +12,8 @@
 
 namespace {
 
-// The engine shares textures by name. But every car's picture has the same file name, and a track may use the
-// name of a button.
+// Gives each picture a name of its own, since the engine shares textures by name: the picture files of all
+// cars have the same name, and a track may have a file that is named like one of a button.
 std::string MakeTextureName() {
     static int count = 0;
     return FormatText("MENU PICTURE %d", ++count);

@@ -14,26 +14,27 @@
 class MenuResources;
 class Shader;
 
-// It belongs to the screen manager, and a pointer to it is good as long as that lives.
+// An image that belongs to the screen manager. A pointer to it is good as long as the screen manager lives.
 class OptionsSurface {
   public:
     // A ".DDS" file of the same name is preferred. False when neither can be read.
     bool SetFile(std::string_view path);
-    [[nodiscard]] bool CreateBlank(std::string_view newName, int newWidth,
-                                   int newHeight);  // to be written to
+    // Makes an empty picture for the program to draw into.
+    [[nodiscard]] bool CreateBlank(std::string_view newName, int newWidth, int newHeight);
     bool Load();
     void Unload();
-    Texture* GetTexture();  // loaded at the first call; none when that fails
+    Texture* GetTexture();  // loads the texture at the first call; null when that fails
 
-    // All of it, or a part in its own pixels, stretched over pixels of the screen.
+    // Draws the whole image, or a part that is given in its own pixels, stretched over `pixels` of the
+    // screen.
     bool Draw(const FlatRect& pixels, const std::optional<FlatRect>& part = {}, uint32_t tint = opaqueWhite,
               Shader* shader = nullptr);
-    // With a tint for each corner: top left, bottom left, bottom right, top right.
+    // Draws the image with a tint for each corner: top left, bottom left, bottom right, top right.
     bool DrawShaded(const FlatRect& pixels, const std::array<uint32_t, 4>& tints);
 
     std::string file, name;
     int width = 0, height = 0;  // pixels of the image, which count as design units
-    bool registered = true;     // it is found by its name
+    bool registered = true;     // the surface can be found by its name
     bool blank = false;
 
   private:
@@ -41,17 +42,17 @@ class OptionsSurface {
 
     OwnedTexture texture;
     OwnedPolygon polygon;
-    const Shader* polygonShader = nullptr;  // none: the usual one
-    bool unreadable = false;                // the file is not tried again before `Unload`
+    const Shader* polygonShader = nullptr;  // null: the usual shader
+    bool unreadable = false;  // a file that could not be read is not tried again before `Unload`
 };
 
-// Its rectangle is in pixels of the surface.
+// The part of a surface that is shown for one state. The rectangle is in pixels of the surface.
 struct OptionsFrame : MenuRect {
     enum AnimationRule : int { playOnce, loop, playOnPageEnter };
     static constexpr float defaultStep = 0.1f;
 
     void SetSurface(OptionsSurface* whole);
-    // 0 is the frame itself, n its n-th sub-frame; none past the end.
+    // 0 is the frame itself, n its n-th sub-frame. Null for an index past the end.
     const OptionsFrame* GetAnimationFrame(int index) const;
 
     OptionsSurface* surface = nullptr;

@@ -11,7 +11,8 @@ constexpr float delay = 0.75f, fadeIn = 0.25f;  // s
 
 float GetMargin(MenuSize line) { return float(line.height) / 4; }
 
-// Anchors count left, right and centre in turn.
+// The `Anchor` values repeat left, right and centre in this order, as `Justify` has them, so the remainder by
+// 3 is the alignment.
 int ToJustification(int anchor) { return Justify::left + std::max(anchor, 0) % 3; }
 
 }  // namespace

@@ -7,12 +7,13 @@ class MenuResources;
 
 class ToolTipDisplay {
   public:
-    void Rest(float frameTime);  // the pointer has stayed on the same widget
+    void Rest(float frameTime);  // called in each frame in which the pointer stays on a widget
     void Reset() { *this = {}; }
     void Draw(MenuResources& resources, Options_BaseGizmo* hovered, MenuPoint pointer);
-    Options_BaseGizmo* GetGizmo() const { return gizmo; }  // whose tooltip is showing
+    Options_BaseGizmo* GetGizmo() const { return gizmo; }  // the widget whose tooltip is showing
 
-    // For lines of that size at most, below the widget or else above it, and within the screen.
+    // The place of the tooltip, below the widget or else above it, and within the screen. `line` is the size
+    // of the longest line, and `growth` the share of the full size that the tooltip has reached.
     static MenuRect Place(const MenuRect& widget, int anchorX, MenuSize line, int lineCount, float growth);
 
   private:

@@ -23,7 +23,7 @@ bool BatchRun::TakeNextTrack() {
     return true;
 }
 
-// The file takes the place of the default profile.
+// The next file of the list that holds settings is copied over the default profile and loaded.
 bool BatchRun::TakeNextSettings() {
     const std::string profile = MakePath(Folder::userData, "Player\\player.PLR");
     ConfigLine line;

@@ -1,5 +1,5 @@
-// "+batch": one event after the other, without a person. Each line of "batch.txt" in the user-data folder
-// names a file of settings to run with; without that list every track has its turn.
+// "+batch" runs one event after the other, without a person. Each line of "batch.txt" in the user-data folder
+// names a file of settings for one event. Without that list, there is one event on every track.
 #pragma once
 
 #include "foundation/smartfile.h"

@@ -53,7 +53,8 @@ int Options::SetupWithoutMenus() {
     ApplyQuickStart();
     if (quickStart != QuickStart::none) game->SetRaceGridPlaces(SessionNumber::practice);
     if (std::exchange(firstStart, false) && !netComm->AutoHost()) netComm->AutoJoin();
-    // Without menus the automatic mode need not wait until nobody touches them.
+    // The automatic mode usually waits until nobody has touched the menus for a while. Without menus it
+    // starts at once.
     if (quickStart == QuickStart::none && config->Mode != Config::Off) autoMode->Start();
     return loadSession;
 }
@@ -79,7 +80,7 @@ void Options::BeginMenus() {
 
 std::optional<int> Options::RunMenuFrame() {
     Expect(!physicsThread->IsCurrentThread());
-    hwInput->CheckDeviceChange();  // every page may tell of the controllers, or assign them
+    hwInput->CheckDeviceChange();  // any page may show the connected controllers, or assign them
     hwInput->TakeFrameInput();
     MenuResult result = RunOptionsScreens(menuFrame++, endProgram);
     if (result == MenuResult::reloadUI) {
@@ -102,7 +103,7 @@ std::optional<int> Options::RunMenuFrame() {
     return std::nullopt;
 }
 
-// The next pass builds them anew, perhaps from another script and for another display.
+// Closes the menus. The next pass builds them anew, perhaps from another script and for another display.
 bool Options::ReloadMenus() {
     hwInput->TakeFrameInput();
     CloseOptionsScreens();

@@ -1,4 +1,4 @@
-// What leaving a session needs of a season's race; the rest is in ui/sessionflow.h.
+// What the code that leaves a session needs of a season's race; the rest is in ui/sessionflow.h.
 #pragma once
 
-void FinishChampionshipRace();  // it is run to its end and counted
+void FinishChampionshipRace();  // the race is simulated to its end and counted

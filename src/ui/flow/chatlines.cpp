@@ -24,8 +24,8 @@ void PostChatLine(std::string_view text) {
     event->PutText(0, text);
 }
 
-// The colour of the driver who says the line. Messages of the program have the list's own colour: black would
-// be hard to read on most.
+// The colour of the driver who says the line. Messages of the program itself have the usual font colour:
+// black would be hard to read on most lists.
 uint32_t ChooseColour(std::string_view line) {
     for (int i = 0; const VehicleSlot* slot = playerFile->chatColors ? dynMan->GetSlot(i) : nullptr; ++i)
         if (!slot->GetDriverName().empty() && line.starts_with(slot->GetDriverName()))

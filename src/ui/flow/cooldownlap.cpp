@@ -13,7 +13,7 @@
 
 namespace {
 
-bool aiDrivesCoolDownLap = false;  // the player has not asked for it
+bool aiDrivesCoolDownLap = false;  // the AI has taken the car over without being asked by the player
 
 bool HasWinnerLongFinished() {
     constexpr float minute = 60;  // s
@@ -26,7 +26,7 @@ bool HasWinnerLongFinished() {
 
 void OnPlayerFinished(VehicleSlot& slot) {
     if (slot.scoring->place == 1) RequestTvOverlayPage(standingsTvOverlayPage);
-    // A passenger leaves the car to its driver.
+    // The player may be only a passenger: then the car is left to its driver.
     if (!slot.IsPlayer() || slot.GetControlMode() == remoteVehicle || playerFile->noAIControl) return;
     game->RunOnMainThread([&slot] {
         cameraManager->SelectView(ViewType::firstTrackside, false);

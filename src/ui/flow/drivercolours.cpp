@@ -10,7 +10,8 @@
 
 namespace {
 
-// Neighbours in the table are hard to tell apart.
+// Colours that are next to each other in the table are hard to tell apart, so successive slots get colours
+// from places that lie far apart.
 uint32_t Pick(const std::vector<uint32_t>& table, uint32_t slot) {
     constexpr uint64_t stride = 17;
     return table[(slot + uint64_t(1)) * stride % table.size()];
@@ -28,7 +29,7 @@ void WriteColourList(const std::vector<uint32_t>& table) {
         TRACE(2, "Cannot write the list of the drivers' colours");
 }
 
-// All colours within some steps from white.
+// All colours that differ from white by no more than a few steps.
 std::vector<uint32_t> BuildTable() {
     constexpr uint32_t levels = 6, step = 0x11, furthestSquared = 30;
     std::vector<uint32_t> table;

@@ -57,12 +57,13 @@ void PrepareInputForDriving() {
     hwInput->ApplyAxisZones();
     hwInput->SetDefaultControlModes();
     hwInput->SetDefaultKeyModes();
-    hwInput->SetWheelRange();       // that of a set which was loaded in the pits
+    hwInput->SetWheelRange();       // a control set that was loaded in the pits may have another range
     forceFeedback->ResetEffects();  // the steering may have moved to another controller
 }
 
-// After a wheel was left at home, or a profile came from another machine, no key moves the car. Nor does a
-// pedal that is a device of its own, until it is assigned, nor a control whose key was given up with Escape.
+// Tells the player which of the main controls cannot work, and how to assign it. That may be so because the
+// wheel was left at home, because the profile came from another machine, because the pedals are a device of
+// their own that is not assigned yet, or because the control's key was given up with Escape.
 void TellOfMissingController() {
     for (const int32_t control : {CC_Throttle, CC_Brake, CC_SteerLeft, CC_SteerRight}) {
         const ControlAssignment& assignment = controller->assignments[size_t(control)].current;
@@ -91,7 +92,7 @@ void PutPlayerIntoCar(VehicleSlot& player) {
 }
 
 void ViewOwnOrFollowedVehicle(bool fromMonitor) {
-    // The race's presentation, if it has begun, ends in the starting view.
+    // If the presentation of the race has begun, that selects the starting view when it ends.
     if (!fromMonitor && cameraManager->scriptControl) return;
     cameraManager->RestoreDrivingView();
     if (VehicleSlot* player = dynMan->GetPlayerSlot()) dynMan->SetViewedSlot(player);
@@ -100,7 +101,7 @@ void ViewOwnOrFollowedVehicle(bool fromMonitor) {
     cameraManager->SelectStartingView();
 }
 
-// Offline a fast rolling start begins as soon as the player is in the car.
+// Offline, a fast rolling start begins as soon as the player is in the car.
 void StartFormationLapIfDue() {
     if (!game->IsRaceSession() || IsNetworkGame() || !steward->rules.autoSkipFormation) return;
     if (replayMan->replayLoaded) return;
@@ -112,8 +113,9 @@ void StartFormationLapIfDue() {
 
 // --- to the menus ---------------------------------------------------------------------------------
 
-// In the reconnaissance laps he may look after his setup, and online he may have to wait for long. Elsewhere
-// who leaves the car on the grid means to give up.
+// Whether a player who leaves the car before the start may get in again. During the reconnaissance laps he
+// may want to change his setup, and online he may have to wait for long. Otherwise, leaving the car on the
+// grid means that he gives up.
 bool MayComeBackToRace() {
     const int32_t phase = game->GetSessionPhase();
     return IsNetworkGame() ? phase < SessionPhase::green && phase != SessionPhase::formationLap
@@ -137,15 +139,17 @@ bool HasDriveButton(const Options_Page& page) {
     return std::ranges::any_of(page.gizmos, isIt) || std::ranges::any_of(page.parent->gizmos, isIt);
 }
 
-// The builder may have deleted the monitor, and other pages lead neither to the car nor out of the session.
+// Shows any page that has a button for driving. The builder may have deleted the monitor's page, and most
+// other pages lead neither to the car nor out of the session.
 void ShowSpareSessionPage(Options_Screens& screens) {
     for (const auto& layer : screens.layers)
         for (const auto& page : layer->pages)
             if (HasDriveButton(*page)) return void(screens.ShowPage(page.get()));
 }
 
-// What was shown over the session may need it, and tells nobody why the host has ended it. Who has ended it
-// himself was led on to a page, which is entered only now.
+// Leaves the pages of a session that has ended: they may need the session, and do not say why the host has
+// ended it. A player who ended it himself has been sent to another page already, which is kept and entered
+// now.
 void LeaveSessionPages(Options_Screens& screens) {
     RunCode("Move control to options");
     const Options_Page* const ofSession = std::exchange(menuState.sessionPage, nullptr);
@@ -165,11 +169,12 @@ void PostToggle(const ToggleRTOptions& wish) {
 
 void GoToRealtime() {
     game->RunOnMainThread([] {
-        constexpr double runIn = 15;  // s
+        constexpr double runIn = 15;  // s of driving before plug-ins count as ready
         game->DelayPluginReadiness(game->GetSimTime() + runIn);
         const bool fromMonitor = options->monitorMode;
         SetDrivingViews(true);
-        replayMan->PostCameraEvent();  // while the monitor shows: its camera is not wanted back
+        // Must run while the monitor's flag is still set: then the replay does not bring back its old camera.
+        replayMan->PostCameraEvent();
         hwInput->CheckDeviceChange();
         options->SetMonitorFlag(false);
         ResumeAllSounds();
@@ -203,20 +208,22 @@ void GoToOptions(bool abandon) {
         NetComm::CloseChatInputBox();
         options->SetMonitorFlag(true);
         options->leaveTimer.reset();
-        options->RealtimeExitRequest = RealtimeExit::driving;  // the exit menu may be open
+        options->RealtimeExitRequest = RealtimeExit::driving;  // closes the exit menu, which may be open
         RevertTemporaryHudOption();
         replayMan->PostCameraEvent();
         if (player && !replayMan->replayLoaded) {
             player->vehicle->StopEngine();
             player->Restart(false, true);
         }
-        pluginManager->NotifyLeaveDriving();  // also when the car has gone first
+        // Needed here too, for when the car has gone before the player left it.
+        pluginManager->NotifyLeaveDriving();
         StopAllSounds();
         cameraManager->RestoreDrivingView();
         cameraManager->SetFreeLook(false);
         FadeScreenIn(0);
         RequestTvOverlayPage(noTvOverlayPage);
-        if (!mayDriveOn) ShowSessionPage();  // with the results; he may have left from the garage's pages
+        // Shows the results; the player may have entered the car from a page of the garage.
+        if (!mayDriveOn) ShowSessionPage();
         if (optionsScreens)
             menuResult = MenuResult::stay;
         else
@@ -226,8 +233,8 @@ void GoToOptions(bool abandon) {
 }
 
 void PostReturnToSession() {
-    // Played before driving begins, not while it does: that holds the simulation, and without its steps no
-    // key could end the movie.
+    // The movie is played before driving begins. During driving it would hold the simulation, and without
+    // simulation steps no key could end the movie.
     if (options->monitorMode) PlayRaceMovie();
     options->drivingRequested = true;
     PostToggle({.toMenus = false});

@@ -24,12 +24,12 @@ namespace {
 
 constexpr std::string_view entryNames[] = {"Exit To Monitor", "Tow Unimplemented", "Restart Race",
                                            "Instant Replay", "Cancel"};
-constexpr float rowPitch = 0.035f;  // of the UI area's height
-constexpr float rowShare = 0.9f;    // of the panel's width and of the pitch
+constexpr float rowPitch = 0.035f;  // from row to row, as a fraction of the UI area's height
+constexpr float rowShare = 0.9f;    // a row's box, as a fraction of the panel's width and of the pitch
 
-// Some servers let a player leave only once his car has stopped.
+// Whether the car is too fast for leaving it: some servers let a player leave only once his car has stopped.
 bool IsTooFastToLeave(float limit) {
-    constexpr float falling = -20;  // m/s: who has left the world may always go
+    constexpr float falling = -20;  // m/s: a car that has fallen off the world may always be left
     if (!IsNetworkGame() || !mpFile->received.mustBeStopped || !IsPlayerVehicleActive()) return false;
     const VehicleSlot& player = *dynMan->GetPlayerSlot();
     if (player.GetControlMode() != localPhysics) return false;
@@ -52,7 +52,8 @@ void QueueOutline(const FlatRect& rect, uint32_t colour) {
     QueueScreenQuad(lines);
 }
 
-// Not again while it is held: the menu would open and close by turns.
+// Whether the key was pressed in this frame. A held key does not count: the menu would open and close in
+// turn.
 bool IsExitKeyPressed() {
     return hwInput->keyboard.WasKeyPressedInFrame(ScanCode::escape) || IsFrameControlActive(CC_AlternateEsc);
 }
@@ -74,7 +75,7 @@ void ExitMenu::DestroyPicture() {
 // --- input ----------------------------------------------------------------------------------------
 
 void ExitMenu::Update() {
-    constexpr float drivingOn = 4;  // m/s
+    constexpr float drivingOn = 4;  // m/s; the menu closes when the car is faster
     if (options->RealtimeExitRequest == RealtimeExit::driving) {
         if (IsExitKeyPressed()) OnExitKey();
     } else if (options->RealtimeExitRequest == RealtimeExit::menuOpen) {
@@ -90,7 +91,7 @@ void ExitMenu::Update() {
 void ExitMenu::OnExitKey() {
     constexpr float stopped = 2.5f;  // m/s
     constexpr int noticeLevel = 3;
-    if (replayMan->IsInstantReplay()) return;  // the key ends only that
+    if (replayMan->IsInstantReplay()) return;  // the key ends only the replay
     if (autoMode->IsActive())
         autoMode->End();
     else if (IsTooFastToLeave(stopped))
@@ -104,7 +105,8 @@ void ExitMenu::OnExitKey() {
 
 bool ExitMenu::IsWanted() const {
     constexpr int32_t inRaces = 1, always = 2;
-    if (options->leaveTimer) return false;  // driving ends anyway, and would leave the session paused
+    // Driving ends soon anyway, and the menu would leave the session paused.
+    if (options->leaveTimer) return false;
     if (playerFile->exitMenu != inRaces) return playerFile->exitMenu == always;
     return game->IsRaceSession() && !replayMan->replayLoaded && IsPlayerVehicleActive() &&
            dynMan->GetPlayerSlot()->scoring->finishStatus == runningVehicle;
@@ -142,7 +144,9 @@ void ExitMenu::BuildExitMenuEntries() {
     entries.push_back(cancel);
     scale = 0;
     buttonWasDown = false;
-    lit.reset();  // the keys that choose have other uses in the car, and Enter alone must not end a race
+    // No row is lit at first: keys that choose have other uses in the car, and Enter alone must not end a
+    // race.
+    lit.reset();
     pointer = {hwInput->mouse.x, hwInput->mouse.y};
     hwInput->mouse.ForgetClicks();
 }
@@ -168,7 +172,7 @@ std::optional<size_t> ExitMenu::ExitMenuRowAt(std::pair<int, int> pixel) const {
 void ExitMenu::LightRow() {
     const std::pair<int, int> now(hwInput->mouse.x, hwInput->mouse.y);
     if (std::exchange(pointer, now) != now) lit = ExitMenuRowAt(now);
-    // In the car, a held arrow key is "triggered" all the time.
+    // In the car a held arrow key counts as triggered all the time, so only fresh presses are taken.
     const KeyboardDevice& keys = hwInput->keyboard;
     const int step = keys.WasKeyPressedInFrame(ScanCode::down) - keys.WasKeyPressedInFrame(ScanCode::up);
     if (step != 0) lit = size_t(std::clamp(lit ? int(*lit) + step : 0, 0, int(entries.size()) - 1));
@@ -201,7 +205,7 @@ void ExitMenu::LayoutExitMenu() {
 
 void ExitMenu::Draw() {
     constexpr uint32_t outline = 0x404040, litOutline = 0x606000, yellow = 0xFFFFFF00;
-    constexpr float growth = 10;  // of its area, per s
+    constexpr float growth = 10;  // per s, as a fraction of the panel's full area
     if (!panel) return;
     if (scale < 1) {
         scale = std::min(1.f, std::sqrt(std::abs(float(vidMan->frameTime) * growth) + scale * scale));

@@ -1,5 +1,5 @@
-// The exit key while driving, and the small menu over the scene with which it may ask what is meant. It is
-// worked with the mouse, or with the arrow keys, Enter and, to drive on, the exit key.
+// The exit key while driving, and the small menu over the scene that asks the player what he wants. The menu
+// is worked with the mouse, or with the arrow keys and Enter; the exit key closes it.
 #pragma once
 
 #include <optional>
@@ -11,10 +11,10 @@ class ExitMenu {
   public:
     enum Entry { exitToMonitor, tow, restartRace, instantReplay, cancel };
 
-    void CreatePicture();  // without one there is no menu, and the key leaves at once
+    void CreatePicture();  // without the picture there is no menu, and the key leaves at once
     void DestroyPicture();
-    void Update();  // every frame of driving
-    void Draw();    // while it is open
+    void Update();  // called in every frame of driving
+    void Draw();    // called while the menu is open
 
     const std::vector<Entry>& GetEntries() const { return entries; }
     FlatRect GetRowRect(size_t row) const;  // pixels of the screen
@@ -30,15 +30,15 @@ class ExitMenu {
     void LightRow();
     std::optional<Entry> TakeKeyEntry() const;
     std::optional<Entry> ExitMenuClickedEntry();
-    float GetWidth() const;  // these two in fractions of the UI area
-    float GetRowCentre(size_t row) const;
+    float GetWidth() const;                // the panel's width, as a fraction of the UI area's
+    float GetRowCentre(size_t row) const;  // as a fraction of the UI area's height
 
     OwnedTexture texture;
     OwnedPolygon panel;
-    std::vector<Entry> entries;  // that are offered
+    std::vector<Entry> entries;  // the entries that are offered
     std::optional<size_t> lit;   // the row that the pointer or the arrow keys are on
     std::pair<int, int> pointer;
-    float scale = 0;  // it grows to 1
+    float scale = 0;  // of the panel's size; grows to 1 when the menu opens
     bool pausedBefore = false;
     bool buttonWasDown = false;
 };

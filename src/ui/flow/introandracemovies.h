@@ -1,5 +1,5 @@
-// The movies when the program starts and before a race; those of a season are in careerrace.cpp.
+// The movies at the start of the program and before a race; those of a season are in careerrace.cpp.
 #pragma once
 
-void PlayIntroMovies();  // and the legal notice
-void PlayRaceMovie();    // before driving begins
+void PlayIntroMovies();  // also shows the legal notice
+void PlayRaceMovie();    // called before driving begins

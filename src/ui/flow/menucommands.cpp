@@ -26,20 +26,20 @@
 
 namespace {
 
-using Caller = Options_BaseGizmo*;  // may be none
+using Caller = Options_BaseGizmo*;  // null when the program itself runs the command
 
 bool Show(std::string_view page) { return optionsScreens && optionsScreens->GoToPage(page); }
 bool IsMultiplayer() { return game->GameMode() == multiplayerMode; }
 void SetMode(ProfileMode mode) {
     playerFile->SetGameMode(mode, false);
-    if (mode == grandPrixMode) LeaveSeason();  // the pages that follow show what its rules allow
+    if (mode == grandPrixMode) LeaveSeason();  // so that the next pages do not go by the season's rules
 }
 void Refuse(Caller) { PlayNotificationSound(Notification::horn); }
 void DoNothing(Caller) {}
 
 // --- pages ----------------------------------------------------------------------------------------
 
-enum Preference : int32_t { carList = 1, trackList = 2 };  // bits of "UI State"
+enum Preference : int32_t { carList = 1, trackList = 2 };  // bits of the profile's setting "UI State"
 
 void ShowPreferredCarPage(Caller) {
     if (playerFile->uiState & carList)
@@ -59,7 +59,9 @@ void ShowBestWeatherPage(Caller) {
 
 void RunDelayedAction(Caller) {
     AbandonSession();
-    if (game->IsRunning()) ShowMainPage();  // a question stands over it, not over the session's pages
+    // Closes the session's pages. Otherwise the page that is shown next, which may be a dialog, would lie
+    // over them.
+    if (game->IsRunning()) ShowMainPage();
     Show(menuState.pageAfterSession);
 }
 
@@ -117,7 +119,8 @@ void ResetMainNavMenu(Caller) {
         for (Options_Vertical_Nav_Bar* bar : FindNavBars(page->parent)) bar->Reset();
 }
 
-// The ways from the controls' page to the rest of the menus, which a visitor from a session must not take.
+// Shows or hides the buttons that lead from the controls' page to the rest of the menus. A player who has
+// come from a session must not take those.
 void OfferWaysFromControls(bool on) {
     const Options_Page* page = FindPage("ADVANCED CONTROLS MAPPING AND KEYBOARD");
     if (!page) return;
@@ -150,7 +153,8 @@ void LaunchModDevelopment(Caller) {
         TRACE(1, "Could not run the mod development program \"%s\"", program.c_str());
 }
 
-// A picture that was painted over keeps its name: only a showroom that is built anew lets go of the old one.
+// Shows skins anew that were painted over. Their file names stay the same, so only a showroom that is built
+// anew drops the old pictures.
 void ForceSkinReload(Caller) {
     const bool packageMode = MasIsPackageMode();
     MasSelectPackageMode(true);
@@ -163,10 +167,10 @@ void ForceSkinReload(Caller) {
 struct Command {
     std::string_view name;
     void (*run)(Caller);
-    int (*click)() = nullptr;  // in its place, where the answer counts
+    int (*click)() = nullptr;  // run instead of `run`, for commands that give a button's answer
 };
 
-// Scripts depend on the names, misspelt ones included.
+// Scripts depend on these names, so even misspelt ones must stay as they are.
 constexpr Command commands[] = {
     {"Set Gamemode Quickrace", [](Caller) { playerFile->SetupQuickRace(); }},
     {"Set Gamemode Testday", [](Caller) { playerFile->SetupTestDay(); }},

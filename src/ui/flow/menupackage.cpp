@@ -8,7 +8,7 @@
 #include "screens/appoptions.h"
 #include "ui/options.h"
 
-// The package that the profile names, else the last of the program's own.
+// Opens the package that the profile names, else the last of the program's own packages.
 void Options::SelectUIPackage() {
     constexpr std::string_view ownPackages = "Kelvane2 UI";
     FolderRegistry& registry = FolderRegistry::Get();
@@ -21,7 +21,7 @@ void Options::SelectUIPackage() {
     if (wanted.ends_with('\\')) wanted.remove_suffix(1);
     wanted = GetPathFileName(wanted);
 
-    std::vector<const InstalledComponent*> choices;  // the best last
+    std::vector<const InstalledComponent*> choices;  // the best one is at the end
     for (const InstalledComponent& component : registry.GetComponents()) {
         if (!component.IsUIPackage()) continue;
         const bool isOwn = component.name.find(ownPackages) != std::string::npos;
@@ -31,9 +31,9 @@ void Options::SelectUIPackage() {
         if (isWanted) break;
     }
     uiPackagePath.clear();
-    // A damaged package is passed over for the one before it.
+    // When a package is damaged, the one before it is tried.
     for (const InstalledComponent* choice : choices | std::views::reverse) {
-        // Opened by its path, since a mod may have the same name.
+        // The package is opened by its path, since a mod may have the same name.
         if (registry.OpenComponentArchive({}, {}, choice->packagePath) == 0) {
             uiPackagePath = choice->packagePath;
             return;

@@ -34,7 +34,9 @@ void CheckRaceEnd() {
         if (autoMode->IsActive() && replayMan->GetPositionFraction() == 1) ScheduleLeave();
         return;
     }
-    if (game->IsPaused()) return;  // as by the exit menu: the others would stand still behind the monitor
+    // While the exit menu is open, for example, the race is paused: the monitor would show all cars standing
+    // still.
+    if (game->IsPaused()) return;
     if (GetTvOverlayPage() != noTvOverlayPage && !IsPlayerDisqualified()) return;
     const bool playerIsDone = IsPlayerDisqualified() || HasPlayerStatus(finishedVehicle);
     if (playerIsDone || (game->GetSessionPhase() == SessionPhase::over && steward->AllVehiclesFinished()))
@@ -74,7 +76,8 @@ void Options::LeaveDriving() {
     Expect(!physicsThread->IsCurrentThread());
     if (!monitorMode &&
         !(waypointEditor->ConfirmSaveBeforeLeaving() && cameraEditor.AskToSave() && AskToSaveHud()))
-        RealtimeExitRequest = RealtimeExit::leaveNextFrame;  // until the editor has its answer
+        // Tries again in the next frame, until the user has answered the editor.
+        RealtimeExitRequest = RealtimeExit::leaveNextFrame;
     else if (batch)
         game->SetState(GameState::Post);
     else if (skipOptions || autoEscape)
@@ -82,7 +85,7 @@ void Options::LeaveDriving() {
     else if (autoMode->IsQuickRaceOrReplay())
         autoMode->End();
     else if (monitorMode)
-        RealtimeExitRequest = RealtimeExit::driving;  // there is nothing to leave
+        RealtimeExitRequest = RealtimeExit::driving;  // driving has ended already
     else
         LeaveForMenus();
 }

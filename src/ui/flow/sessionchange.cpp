@@ -40,7 +40,7 @@ bool AdvanceSession(bool force) {
 
     if (game->GetSession() < SessionNumber::practice) return true;
     for (int32_t next = game->GetSession() + 1; next < SessionNumber::count; ++next) {
-        // The way to a race always leads through the warm-up, where the grid is settled.
+        // Every way to a race leads through the warm-up, enabled or not, since the grid is settled there.
         if (isEnabled(next) || next == SessionNumber::warmup) game->SetRaceGridPlaces(next);
         if (isEnabled(next)) return false;
     }
@@ -63,13 +63,14 @@ void ApplyRequestedSession() {
         if (game->IsRaceSession()) {
             if (steward->halfDistance) career.AwardRaceResult();
             if (game->GetSessionPhase() == SessionPhase::over) career.AccumulateRaceStats();
-            steward->WriteSessionResults();  // with the places that were reached
+            steward->WriteSessionResults();  // before the places are set back to those of the grid
             for (int i = 0; VehicleSlot* slot = dynMan->GetSlot(i); ++i)
                 slot->scoring->SetPlace(slot->gridNumber);
         }
         if (VehicleSlot* player = dynMan->GetPlayerSlot();
             IsPlayerVehicleActive() && player->GetControlMode() == aiKinematic)
-            player->vehicle->SetControlMode(localPhysics, true);  // steps may follow before the restart
+            // The player gets his car back now, since some steps may be simulated before the restart.
+            player->vehicle->SetControlMode(localPhysics, true);
         if (requested == game->GetSession()) {
             replayMan->DropAttempt();
             game->FinishSession();

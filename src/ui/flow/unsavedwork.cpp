@@ -5,7 +5,8 @@
 #include "hud/editor/hudeditor.h"
 #include "ui/options.h"
 
-// Before the window closes, an editor with unsaved changes asks.
+// When the program is to end, editors with unsaved changes ask whether to save them. True while an answer is
+// missing.
 bool IsEditorAskingToSave() {
     if (options->monitorMode || options->endAtOnce) return false;
     const bool pathIsSaved = !waypointEditor->HasUnsavedWork() || waypointEditor->ConfirmSaveBeforeLeaving();

@@ -1,4 +1,5 @@
-// The CUSTOMDATA block of a widget as a table: one list of its values serves reading, writing and editing.
+// The CUSTOMDATA block of a widget as a table: one list of its values serves for reading, writing and editing
+// them.
 #pragma once
 
 #include <cstdint>
@@ -12,15 +13,15 @@ class ScriptWriter;
 
 struct CustomField {
     std::string_view key;
-    std::variant<int*, float*, uint32_t*> value;  // the last is a colour
-    std::string_view label;                       // in the builder's menu, before the value
+    std::variant<int*, float*, uint32_t*> value;  // a `uint32_t` is a colour
+    std::string_view label;                       // stands before the value in the builder's menu
     std::string_view prompt;
-    int decimals = 6;  // of a real number in the menu
+    int decimals = 6;  // places after the point that the menu shows of a real number
 };
 using CustomFields = std::span<const CustomField>;
 
 void ReadCustomFields(ScriptLines& lines, CustomFields fields);
 void WriteCustomFields(ScriptWriter& out, CustomFields fields);
-void AddCustomFields(BuilderMenu& menu, CustomFields fields);  // an entry for each
-// Shows the builder's menu again and again until it is left.
+void AddCustomFields(BuilderMenu& menu, CustomFields fields);  // adds an entry for each field
+// Shows the builder's menu again after each change, until the user leaves it.
 void EditCustomFields(std::string_view title, CustomFields fields);

@@ -21,7 +21,7 @@ void CarryOutCommands(const ScriptParser::Reading& reading) {
         if (Options_BaseGizmo* gizmo = screens.FindGizmo(name)) gizmo->SetDisabled(true);
 }
 
-// The builder may have deleted it, or a new script not name one.
+// The start page may be missing because the builder has deleted it, or because the script names none.
 void ReplaceMissingStartPage(ScriptParser::Reading& reading) {
     std::string& start = reading.screens.startPages.start;
     const Options_Page* const spare =
@@ -53,7 +53,8 @@ void WritePageNameToHeader(std::string& header, const std::string& name) {
     header += FormatText("#define %-45s \"%s\"\n", identifier.c_str(), name.c_str());
 }
 
-// The core script must be able to stand by itself, so it takes the sets and fonts that its layers use.
+// The core script must work without the UI script, so the attribute sets and fonts that its layers use are
+// written to it.
 void AssignDefinitionsToScripts(Options_Screens& screens) {
     const auto assign = [&](Options_GizmoBaseAttributes& set, ScriptFile file) {
         set.script = file;
@@ -120,11 +121,11 @@ bool Options_OSC_Reader::ReadOSC(std::string_view fallbackScript) {
     auto core = ScriptParser::OpenScript(reading, GetCoreScriptPath(), ScriptFile::core);
     record.hasCoreScript = core.has_value();
     owner.MountFolder(owner.host.GetUIFolder());
-    owner.MountFolder(owner.host.GetOptionsFolder() + "Maps\\");  // the artwork that the builder offers
+    owner.MountFolder(owner.host.GetOptionsFolder() + "Maps\\");  // the pictures that the builder offers
 
     if (ui) ui->ReadHeaders();
     if (core) core->ReadHeaders();
-    // The first definition of a name counts.
+    // When both scripts define the same name, the first definition counts.
     if (core) core->ReadDefinitions();
     if (ui) ui->ReadDefinitions();
     if (ui) owner.host.PlayIntro();
@@ -132,7 +133,7 @@ bool Options_OSC_Reader::ReadOSC(std::string_view fallbackScript) {
     if (ui) ui->ReadOptionsObject();
     if (core) core->ReadOptionsObject();
     CarryOutCommands(reading);
-    if (ui) ReplaceMissingStartPage(reading);  // the core script's pages alone would lead nowhere
+    if (ui) ReplaceMissingStartPage(reading);  // with the core script alone, no page would lead anywhere
     ShowStartPage(owner);
 
     const bool usable = ui || owner.GetTopLayer();
@@ -155,7 +156,9 @@ bool Options_OSC_Reader::WriteOSC() {
     const auto inCore = [](const auto& layer) { return layer->script == ScriptFile::core; };
     const bool withCore =
         CanWriteCoreScript() && (record.hasCoreScript || std::ranges::any_of(owner.layers, inCore));
-    record.hasCoreScript |= withCore;  // from now on it must also lose what moves back
+    // From now on the core script is always written, so that layers that move back to the UI script are
+    // removed from it.
+    record.hasCoreScript |= withCore;
     if (withCore) AssignDefinitionsToScripts(owner);
     SortForWriting(owner);
 
@@ -165,7 +168,8 @@ bool Options_OSC_Reader::WriteOSC() {
         if (pageNameHeader.empty()) pageNameHeader = headerOpening;
         for (const std::string& name : script.pageNames) WritePageNameToHeader(pageNameHeader, name);
         pageNameHeader += "\n\n#endif\n";
-        (void)WriteBinaryFile("Log\\O_OSCRef.hpp", pageNameHeader);  // only for those who have that folder
+        // Fails where there is no such folder, which only developers have.
+        (void)WriteBinaryFile("Log\\O_OSCRef.hpp", pageNameHeader);
         return true;
     };
     return write(ScriptFile::ui, scriptPath) && (!withCore || write(ScriptFile::core, GetCoreScriptPath()));

@@ -7,31 +7,32 @@
 
 #include "ui/basegizmo.h"
 
-// What a reading leaves for the writer besides the tree.
+// What the writer must know of the scripts that were read, besides the tree.
 struct ScriptRecord {
     bool hasCoreScript = false;
-    MenuSize coreSize;  // 0 where it does not say
+    MenuSize coreSize;  // 0 where the core script gives no resolution
     std::vector<std::string> disabledGizmos;
 };
 
-// For menus that lack their start page: from an empty screen, or one of a session that is over, there would
-// be no way out.
+// The page to show first in menus that lack their start page. Without it there would be no way out of an
+// empty screen, or of the pages of a session that is over.
 [[nodiscard]] const Options_Page* FindSpareStartPage(const Options_Screens& screens);
 
 class Options_OSC_Reader {
   public:
     explicit Options_OSC_Reader(Options_Screens& screens) : owner(screens) {}
 
-    // Into an empty tree, and shows the start page. Problems go to "osc.err". A UI script that cannot be
-    // opened gives way to the fallback; false, after a message, when that fails too.
+    // Reads the scripts into an empty tree, and shows the start page. Problems go to "osc.err". When the UI
+    // script cannot be opened, the fallback is read instead. False, after a message, when that fails too.
     [[nodiscard]] bool ReadOSC(std::string_view fallbackScript = {});
-    // One of the application's types, else a generic one; it has its screen manager and its type name.
+    // Makes a widget of one of the application's types, else of a generic type, with its screen manager and
+    // its type name set.
     GizmoPointer CreateGizmo(std::string_view typeName) const;
 
-    // The old scripts stay until the new ones are whole, and are kept as ".bak".
+    // The old scripts stay until the new ones are written completely, and are kept as ".bak".
     [[nodiscard]] bool WriteOSC();
-    bool CanWriteCoreScript() const;  // one of another resolution stays as it is
-    // The texts of the menus, for translators.
+    bool CanWriteCoreScript() const;  // a core script for another resolution is left as it is
+    // Writes all texts of the menus to a file for translators.
     [[nodiscard]] bool ExtractDictionary(std::string_view script, std::string_view dictionary) const;
 
     const std::string& GetLastScriptPath() const { return scriptPath; }
@@ -41,5 +42,5 @@ class Options_OSC_Reader {
     Options_Screens& owner;
     std::string scriptPath;
     ScriptRecord record;
-    std::string pageNameHeader;  // of all writings so far
+    std::string pageNameHeader;  // built up over all calls of `WriteOSC`
 };

@@ -1,4 +1,4 @@
-// The keys that the reader and the writer go through alike, spelled as they are written.
+// The keys that both the reader and the writer use, spelled as they are written.
 #pragma once
 
 #include <array>
@@ -8,12 +8,13 @@
 #include "ui/basegizmo.h"
 #include "ui/builder/buildersettings.h"
 
-// By `GizmoSound`; the last is that of all further sounds.
+// In the order of `GizmoSound`; the last key serves for all further sounds.
 inline constexpr std::array<std::string_view, 6> soundKeys{"Sound_Click",     "Sound_Release", "Sound_Focus",
                                                            "Sound_LostFocus", "Sound_Drag",    "Sound_Aux"};
 inline constexpr std::array<std::string_view, 4> fontKeys{"Font1", "Font2", "Font3", "Font4"};
 inline constexpr std::array<std::string_view, 3> toolTipKeys{"ToolTip", "ToolTip2", "ToolTip3"};
-inline constexpr std::string_view customDataKey = "CustomData";  // given, but not known to the widget's type
+// The key under which a widget keeps custom data that its type does not know.
+inline constexpr std::string_view customDataKey = "CustomData";
 
 struct CaptionKey {
     std::string_view key;
@@ -23,7 +24,8 @@ inline constexpr CaptionKey captionKeys[] = {{"Caption1", &Options_BaseGizmo::ca
                                              {"Caption2", &Options_BaseGizmo::caption2},
                                              {"Caption3", &Options_BaseGizmo::caption3}};
 
-// By the builder: it is written from now on, and not what the script has said.
+// For changes by the builder: from now on the new text is written to the script, and no longer the one that
+// the script had given.
 inline void ChangeText(Options_BaseGizmo& gizmo, std::string_view key, std::string& shown, std::string text) {
     if (shown == text) return;
     shown = std::move(text);
@@ -31,8 +33,8 @@ inline void ChangeText(Options_BaseGizmo& gizmo, std::string_view key, std::stri
         if (given.key == key) given.text = shown;
 }
 
-inline constexpr std::string_view withoutCaption = "Nothing";  // what a text without CAPTION1 shows
-inline constexpr int defaultExtent = 100;  // the width and height of a widget that nothing gives a size
+inline constexpr std::string_view withoutCaption = "Nothing";  // what a text widget without CAPTION1 shows
+inline constexpr int defaultExtent = 100;  // the width and height of a widget that gets no size from anywhere
 
 struct ActionListName {
     std::string_view name;
@@ -46,7 +48,7 @@ inline constexpr ActionListName actionListNames[] = {{"Click", &Options_BaseGizm
 struct ActionKey {
     std::string_view key;
     ActionKind kind;
-    bool named;  // else any value will do
+    bool named;  // the value is a name; else it does not matter
 };
 inline constexpr ActionKey actionKeys[] = {
     {"Do_Page", ActionKind::doPage, true},           {"Do_Layer", ActionKind::doLayer, true},

@@ -18,7 +18,8 @@ bool HasComment(std::string_view line) {
 }  // namespace
 
 bool ScriptLines::ReadLine() {
-    constexpr size_t longestLine = 255;  // what is left over is the next line, unless a comment has begun
+    // The rest of a longer line is read as the next line, unless a comment has begun.
+    constexpr size_t longestLine = 255;
     while (position < text.size()) {
         lineStart = position;
         const std::string_view rest = std::string_view(text).substr(position, longestLine);
@@ -37,7 +38,7 @@ bool ScriptLines::ReadLine() {
 
 bool ScriptLines::NextInBlock() { return ReadLine() && !line.Text().ends_with('}'); }
 
-// One that was never opened ends with its "}", too.
+// If a "}" comes before any "{", the block ends there.
 std::string_view ScriptLines::SkipBlock() {
     const size_t start = lineStart;
     bool opened = false;

@@ -6,7 +6,7 @@
 
 ScriptLog::ScriptLog(MenuHost& menuHost) : host(menuHost), errorPath(host.GetLogFolder() + "osc.err") {
     platform::RemoveFile(errorPath);
-    (void)information.OpenWrite(host.GetLogFolder() + "osc.information");  // the menus do without
+    (void)information.OpenWrite(host.GetLogFolder() + "osc.information");  // the menus work without this file
 }
 
 void ScriptLog::ReportError(std::string_view text, Level level, int lineNumber) {

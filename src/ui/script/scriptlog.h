@@ -1,4 +1,5 @@
-// What a reading of the scripts has to say: problems in "osc.err", and the tree in "osc.information".
+// The logs of a reading of the scripts: problems go to "osc.err", and an outline of the tree to
+// "osc.information".
 #pragma once
 
 #include <string>
@@ -12,9 +13,10 @@ class ScriptLog {
   public:
     enum Level { undefined, warning, error, critical };
 
-    explicit ScriptLog(MenuHost& menuHost);  // the logs of the last reading go
+    explicit ScriptLog(MenuHost& menuHost);  // deletes the logs of the last reading
 
-    void ReportError(std::string_view text, Level level, int lineNumber);  // an error ends the program
+    // An error or worse ends the program.
+    void ReportError(std::string_view text, Level level, int lineNumber);
     void LogInformation(std::string_view text, int depth);
 
   private:

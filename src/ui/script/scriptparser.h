@@ -1,4 +1,4 @@
-// One script on its way into the screen manager, in three passes over its text.
+// Reads one script into the screen manager, in three passes over its text.
 #pragma once
 
 #include <optional>
@@ -16,12 +16,12 @@ class ScriptParser {
         Options_Screens& screens;
         ScriptRecord& record;
         ScriptLog log;
-        // Of either script: they are looked up when both are read.
+        // Names that either script may give. They are looked up when both scripts have been read.
         std::string loadingPage{};
         std::vector<std::string> disabledGizmos{};
     };
 
-    // None when it cannot be read.
+    // None when the file cannot be read.
     static std::optional<ScriptParser> OpenScript(Reading& reading, std::string_view path, ScriptFile file);
 
     void ReadHeaders();        // the resolution and the archives
@@ -31,7 +31,7 @@ class ScriptParser {
   private:
     ScriptParser(Reading& shared, std::string_view path, ScriptFile scriptFile, std::string content);
 
-    // Calls `readKey` for each line, up to and with the first that holds a "}".
+    // Calls `readKey` for each line of the block, up to and including the first that holds a "}".
     template <class ReadKey>
     void ReadBlock(ReadKey readKey) {
         ++depth;
@@ -41,19 +41,19 @@ class ScriptParser {
         }
         --depth;
     }
-    bool IsTooDeep();  // then the block is skipped
+    bool IsTooDeep();  // true when blocks are nested too deeply: the block has then been skipped
     void Warn(std::string_view text) {
         reading.log.ReportError(text, ScriptLog::warning, lines.GetLineNumber());
     }
     void ReadName(Options_BaseLocation& location);
 
-    // Places come in the script's own resolution.
     void ReadResolution();
+    // `Scale` and the functions below it turn places from the script's own resolution into design units.
     MenuPoint Scale(float x, float y) const;
     std::optional<MenuPoint> ReadPoint(std::string_view key) const;
     std::optional<MenuRect> ReadTwoPoints(std::string_view key) const;
     std::optional<MenuRect> ReadPlaceAndSize() const;
-    std::optional<MenuRect> ReadRectangle() const;  // in either of its two forms
+    std::optional<MenuRect> ReadRectangle() const;  // reads either of the two ways to give a rectangle
 
     void ReadFont(std::string_view name);
     void ReadAttributeSet(std::string_view name);
@@ -67,7 +67,8 @@ class ScriptParser {
     void ReadPage(Options_Layer& layer);
     GizmoPointer ReadGizmoObject(std::string_view type, Options_Layer* layer, Options_Page* page);
     struct GivenLayout {
-        bool size = false, offsets = false;  // the attribute set's do not replace them
+        // True when the widget itself gives them: those of the attribute set then do not replace them.
+        bool size = false, offsets = false;
     };
     bool ReadGizmoLayout(Options_BaseGizmo& gizmo, GivenLayout& given);
     bool ReadGizmoTexts(Options_BaseGizmo& gizmo);

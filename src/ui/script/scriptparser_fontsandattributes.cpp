@@ -64,13 +64,14 @@ void ScriptParser::ReadSetFont(Options_GizmoBaseAttributes& set) {
     std::string name;
     for (size_t i = 0; i < fontKeys.size(); ++i) {
         if (!lines.Text(fontKeys[i], name) && !(i == 0 && lines.Text("FONT", name))) continue;
-        // Under the name by which the widgets will ask for it.
+        // The font is loaded under the name by which the widgets ask for it.
         set.fonts[i] = name.substr(0, name.find(".BMP"));
         screens.LoadFont(set.fonts[i]);
     }
 }
 
-// The frame is made as soon as it has a picture and a rectangle.
+// Reads a frame of an attribute set. The frame is added as soon as both its picture and its rectangle are
+// known.
 void ScriptParser::ReadFrame(Options_GizmoBaseAttributes& set, int parentState) {
     if (IsTooDeep()) return;
     std::optional<MenuRect> rect;

@@ -23,7 +23,7 @@ void ScriptParser::ReadOptionsObject() {
 
 void ScriptParser::ReadCommand() {
     std::string name;
-    // The first name counts.
+    // When a page is named more than once, the first name counts.
     const auto readOnce = [&](std::string_view key, std::string& stored) {
         if (lines.Text(key, name) && stored.empty()) stored = name;
     };

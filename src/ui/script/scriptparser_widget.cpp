@@ -21,8 +21,8 @@ GizmoPointer ScriptParser::ReadGizmoObject(std::string_view type, Options_Layer*
         if (lines.Text("CHILD", value)) {
             if (GizmoPointer child = ReadGizmoObject(value, layer, page)) gizmo->AddChild(std::move(child));
         } else if (lines.Contains("CUSTOMDATA")) {
-            // The widget gets no other lines: they may be those of a type that it had before, with blocks
-            // whose ends would pass for its own.
+            // The widget is given this block alone. The block may be that of a type which the widget had
+            // before, so it must not run on into the lines after it.
             const std::string block(TrimBlanks(lines.SkipBlock()));
             ScriptLines data(block);
             if (!data.ReadLine() || !gizmo->ReadCustomData(data))
@@ -40,7 +40,7 @@ GizmoPointer ScriptParser::ReadGizmoObject(std::string_view type, Options_Layer*
     return gizmo;
 }
 
-// True when the line holds nothing else.
+// True when the line gave the widget's place or size, and holds nothing else.
 bool ScriptParser::ReadGizmoLayout(Options_BaseGizmo& gizmo, GivenLayout& given) {
     if (const auto rect = ReadPlaceAndSize()) gizmo.SetRect(*rect), given.size = true;
     if (const auto corner = ReadPoint("POSITION")) gizmo.MoveTo(*corner);

@@ -5,7 +5,7 @@
 
 namespace {
 
-// A quote would end the text, a brace its block, a line end its line.
+// A quote would end the text, a brace its block and a line break its line, so these are replaced.
 std::string Quote(std::string_view value) {
     constexpr std::string_view unfit = "\"{}\r\n", substitutes = "'()  ";
     std::string quoted(value);
@@ -17,7 +17,7 @@ std::string Quote(std::string_view value) {
 
 }  // namespace
 
-// An editor would not understand a file that is in part in UTF-8.
+// Lines are written in UTF-8, like the rest of the file: text editors cannot show a file in two encodings.
 void ScriptWriter::WriteLine(std::string_view line) {
     text.append(2 * size_t(indentLevel), ' ').append(platform::Utf8Text(line));
     if (line.find('\n') == std::string_view::npos) text += '\n';
@@ -50,7 +50,8 @@ void ScriptWriter::WriteColour(std::string_view key, uint32_t argb) {
     WriteIntQuad(key, int(argb >> 24), argb >> 16 & 0xFF, argb >> 8 & 0xFF, argb & 0xFF);
 }
 
-// Its key must stand there even without a value, or the block would be read as a part of the one around it.
+// A block without a value gets "X" as its value. Without a line for its key it would be read as a part of the
+// block around it.
 void ScriptWriter::BeginBlock(std::string_view key, std::string_view value) {
     WriteLine();
     WriteText(key, value.empty() ? "X" : value);

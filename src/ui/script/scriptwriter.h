@@ -1,5 +1,5 @@
-// The text of a menu script as it is put together: indented keys and blocks. Nothing is written for an empty
-// value. A widget writes its own block between `BeginCustomData` and `EndBlock`.
+// Puts the text of a menu script together from indented keys and blocks. An empty value is not written at
+// all. A widget writes its custom data between `BeginCustomData` and `EndBlock`.
 #pragma once
 
 #include <cstdint>

@@ -24,7 +24,7 @@ std::vector<std::string> CollectTexts(const Options_Screens& screens, std::strin
         if (lines.Text(toolTipKeys[0], text)) add(text);
     }
     std::ranges::sort(texts);
-    // Of neighbours that differ only in their letter case the last stays.
+    // Of texts that differ only in their letter case, the last one stays.
     texts.erase(texts.begin(), std::unique(texts.rbegin(), texts.rend(), TextEqualNoCase).base());
     return texts;
 }

@@ -10,7 +10,7 @@
 
 namespace {
 
-// --- comments, drawn with the block and line characters of code page 437 --------------------------
+// --- comments, decorated with the block and line characters of code page 437 ----------------------
 
 void WriteBox(ScriptWriter& out, std::string title) {
     constexpr size_t width = 74;
@@ -125,7 +125,8 @@ void WritePage(ScriptWriter& out, const Options_Page& page) {
     out.WriteText("EnterTarget", page.enterTarget);
     out.WriteText("ESCTarget", page.escapeTarget);
     for (const GizmoPointer& gizmo : page.gizmos) WriteGizmo(out, *gizmo, page);
-    out.WriteText("Page_Pointer", page.pagePointer);  // widgets read after it go to the other page
+    // Must come last: widgets that are read after it are added to the page that it names.
+    out.WriteText("Page_Pointer", page.pagePointer);
     out.EndBlock();
 }
 
@@ -174,7 +175,8 @@ WrittenScript WriteTree(Options_Screens& screens, const ScriptRecord& record, Sc
     WrittenScript written;
     ScriptWriter out;
     WriteBanner(out);
-    WriteResolution(out, designSize);  // a core script of another one is not written
+    // The core script gets the same resolution: if it had another one, it would not be written.
+    WriteResolution(out, designSize);
     WriteSourceArchives(out, screens, file);
     WriteFonts(out, screens, file);
     WriteAttributeSets(out, screens, file);

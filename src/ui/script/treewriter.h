@@ -1,4 +1,4 @@
-// The text of a script that reads back as the screen manager's tree.
+// Writes the text of a script, from which the screen manager's tree can be read again.
 #pragma once
 
 #include <string>
@@ -11,5 +11,5 @@ struct WrittenScript {
     std::vector<std::string> pageNames;
 };
 
-// All that belongs to that one of the two scripts.
+// Writes everything that belongs to the given one of the two scripts.
 [[nodiscard]] WrittenScript WriteTree(Options_Screens& screens, const ScriptRecord& record, ScriptFile file);

@@ -10,14 +10,15 @@
 
 namespace {
 
-// What the script has said is written again, whatever the running game shows in its place.
+// Gives the text that the script had given, whatever the running game shows in its place.
 const std::string& GetGivenText(const Options_BaseGizmo& gizmo, std::string_view key,
                                 const std::string& shown) {
     const auto found = std::ranges::find(gizmo.givenTexts, key, &GivenText::key);
     return found == gizmo.givenTexts.end() ? shown : found->text;
 }
 
-// A text without a caption would show a word of its own, so one that was emptied gets a blank.
+// A text widget without CAPTION1 would show a default word, so a caption that was emptied is written as a
+// blank.
 void WriteCaption(ScriptWriter& out, const Options_BaseGizmo& gizmo, const CaptionKey& caption) {
     const std::string& text = GetGivenText(gizmo, caption.key, gizmo.*caption.caption);
     if (caption.key != captionKeys[0].key || !dynamic_cast<const Options_Text*>(&gizmo))
@@ -51,7 +52,7 @@ void WriteActions(ScriptWriter& out, std::string_view listName, const ActionList
     out.EndBlock();
 }
 
-// Some widgets take the size of what they show.
+// Some widgets grow to the size of what they show. The script keeps the size that it gave them.
 MenuRect GetGivenRect(const Options_BaseGizmo& gizmo) {
     if (const auto* text = dynamic_cast<const Options_Text*>(&gizmo)) return text->GetRectBeforeGrowth();
     const auto* const picture = dynamic_cast<const Options_Picture*>(&gizmo);
@@ -79,11 +80,12 @@ void WriteGizmo(ScriptWriter& out, const Options_BaseGizmo& gizmo, const MenuRec
     WriteToolTip(out, gizmo);
     for (const auto& [name, list] : actionListNames) WriteActions(out, name, gizmo.*list);
     for (const std::string& name : gizmo.friendGizmoNames) out.WriteText("FriendGizmo", name);
-    // Children that a widget has made for itself have no type name.
+    // Children without a type name are not written: the widget has made them for itself.
     for (const GizmoPointer& child : gizmo.children)
         if (!child->typeName.empty()) WriteGizmo(out, *child, holder, "Child");
     gizmo.WriteCustomData(out);
-    // It is another type's, which the widget may have had and get back.
+    // Custom data that the widget's type does not know is written as it was read. It belongs to another type,
+    // which the widget may have had before and may get again.
     const std::string unknownData = GetGivenText(gizmo, customDataKey, {});
     if (!unknownData.empty()) out.WriteLine(unknownData + '\n');
     out.EndBlock();

@@ -8,6 +8,6 @@
 class Options_BaseGizmo;
 class ScriptWriter;
 
-// Its place counts from the corner of what holds it.
+// The widget's place is written relative to the corner of `holder`.
 void WriteGizmo(ScriptWriter& out, const Options_BaseGizmo& gizmo, const MenuRect& holder,
                 std::string_view blockKey = "Gizmo");

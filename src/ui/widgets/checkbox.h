@@ -1,6 +1,7 @@
-// A check box. Offset pairs: 0 and 1 what takes a click, 2 and 3 the label, CAPTION1.
+// A check box. Offset pairs: 0 and 1 enclose the part that takes clicks, 2 and 3 the label, which is
+// CAPTION1.
 //
-// One of the application reads `IsChecked` in `OnPress`, and shows its setting with `ShowChecked`.
+// Check boxes of the application read `IsChecked` in `OnPress`, and show their setting with `ShowChecked`.
 #pragma once
 
 #include "ui/basegizmo.h"
@@ -16,11 +17,11 @@ class Options_CheckBox : public Options_BaseGizmo {
     void Initialize() override;
     void Update() override;
 
-    virtual void UpdateCheckBox() {}  // every frame
+    virtual void UpdateCheckBox() {}  // called every frame
 
     bool IsChecked() const { return checkState == checked || checkState == checkedFocus; }
-    void SetChecked(bool on) { checkState = on ? checked : unchecked; }  // the picture stays
-    void ShowChecked(bool on);                                           // the picture follows
+    void SetChecked(bool on) { checkState = on ? checked : unchecked; }  // leaves the picture as it is
+    void ShowChecked(bool on);                                           // changes the picture as well
 
     CheckState checkState = unchecked;
     int labelAlignment = Justify::left;

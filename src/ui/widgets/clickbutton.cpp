@@ -4,7 +4,8 @@
 
 // --- the push button ------------------------------------------------------------------------------
 
-// The disabled state counts as neither pressed nor focused. States beyond it are a subclass's.
+// Shows the button as pressed or not, and as focused or not. A disabled button has only one look, and states
+// beyond `disabledState` belong to subclasses, so neither is changed.
 void Options_ClickButton::SetLook(bool pressed, bool focused) {
     if (state > disabledState || (state == disabledState && disabled)) return;
     SetState(focused ? (pressed ? clickedFocus : unclickedFocus) : (pressed ? clicked : unclicked));
@@ -104,6 +105,6 @@ int Options_ToggleButton::OnMousePress() {
 int Options_ToggleButton::OnMouseRelease() { return Release(); }
 
 void Options_ToggleButton::Update() {
-    SyncState();  // the state's picture is drawn before `Draw` could correct it
+    SyncState();  // needed here, since the state's picture is drawn before `Draw`, which syncs it too
     if (const int32_t* flag = GetValuePointer()) caption1 = *flag ? caption2 : caption3;
 }

@@ -1,4 +1,4 @@
-// The push button, and the button that stays down while a value is set.
+// The push button, and the toggle button, which stays down while a value is set.
 //
 // A button of the application does its work in `OnClick` and keeps its looks up to date in `UpdateButton`.
 #pragma once
@@ -13,31 +13,33 @@ class Options_ClickButton : public Options_BaseGizmo {
     void SetDisabled(bool on) override;
     int OnFocus() override;
     void OnLostFocus() override;
-    int OnMousePress() override;    // `OnPress`, and the CLICK actions when it answers 0
-    int OnMouseRelease() override;  // on the button: `OnClick`, and the RELEASE actions when it answers 0
+    int OnMousePress() override;  // calls `OnPress`, and performs the CLICK actions when that gives 0
+    // Calls `OnClick`, if the pointer is on the button, and performs the RELEASE actions when that gives 0.
+    int OnMouseRelease() override;
     void OnMouseMove() override;
     void Update() override;
 
     virtual void SetClicked(bool pressed);
     virtual void SetFocused(bool focused);
-    virtual void UpdateButton() {}  // every frame
+    virtual void UpdateButton() {}  // called every frame
 
     bool IsFocused() const { return state == unclickedFocus || state == clickedFocus; }
     bool IsClicked() const { return state == clicked || state == clickedFocus; }
 
   protected:
-    int Press();    // the hook and the actions of a press,
-    int Release();  // and of a release, without a change of the looks
+    int Press();    // what `OnMousePress` does besides changing the looks
+    int Release();  // what `OnMouseRelease` does besides changing the looks
 
   private:
     void SetLook(bool pressed, bool focused);
     int GetCaptionFont() const;
 };
 
-// The answer of `OnFocus` for a widget in its new state. When that is animated, the sound waits a little.
+// What `OnFocus` returns for a widget that has just got its new state. If that state is animated, this delays
+// the focus sound a little.
 int DelayFocusSound(const Options_BaseGizmo& gizmo, int& delay);
 
-// Shows CAPTION2 while the value is set, else CAPTION3.
+// A button that stays down while a value is set. It shows CAPTION2 while the value is set, else CAPTION3.
 class Options_ToggleButton : public Options_ClickButton {
   public:
     void Draw() override;
@@ -45,9 +47,9 @@ class Options_ToggleButton : public Options_ClickButton {
     int OnMouseRelease() override;
     void Update() override;
 
-    virtual void SyncState();                              // before every draw
-    virtual int32_t* GetValuePointer() { return &value; }  // none disables the button
+    virtual void SyncState();                              // called before every drawing
+    virtual int32_t* GetValuePointer() { return &value; }  // null disables the button
 
-    bool inverted = false;  // it is down while the value is 0
+    bool inverted = false;  // the button is down while the value is 0
     int32_t value = 0;
 };

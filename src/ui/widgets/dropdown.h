@@ -19,7 +19,7 @@ class Options_DropDown : public Options_BaseGizmo {
     int OnMouseRelease() override;
     void Update() override;
 
-    virtual void UpdateDropDown() {}  // every frame
+    virtual void UpdateDropDown() {}  // called every frame
 
     bool IsOpen() const { return state >= open; }
 
@@ -29,8 +29,11 @@ class Options_DropDown : public Options_BaseGizmo {
     void UpdateItems();
 };
 
-// Offset pairs: 0 the value, 4 to 7 the zones of the previous and the next one, 8 to 11 those that scroll the
-// open list; from 12 on the attribute set's place its rows. The right button opens and closes it.
+// A spin box that unfolds into a list of its values. The right mouse button opens and closes it.
+//
+// Offset pairs: 0 is the value's place. Each two of the next make a zone to click: 4 and 5 for the previous
+// value, 6 and 7 for the next one, 8 and 9, and 10 and 11, to scroll the open list. From 12 on, the pairs of
+// the attribute set are the places of the list's rows.
 class Options_DropDownSpinBox : public Options_ClickButton {
   public:
     enum Look {

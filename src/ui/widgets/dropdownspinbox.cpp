@@ -13,7 +13,7 @@ void Options_DropDownSpinBox::Initialize() {
     upZone = GetZone(*this, upPair), downZone = GetZone(*this, downPair);
 }
 
-// A button's disabled state means something else here.
+// Here the number of a button's disabled state has another meaning, so disabling must not set it.
 void Options_DropDownSpinBox::SetDisabled(bool on) { Options_BaseGizmo::SetDisabled(on); }
 
 bool Options_DropDownSpinBox::IsOpen() const {

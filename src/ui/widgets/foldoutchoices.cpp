@@ -8,7 +8,7 @@ namespace {
 int HeightOf(const OptionsSurface* surface) { return surface ? surface->height : 0; }
 }  // namespace
 
-// Between the panel's two ends.
+// The top of the entries, which lie between the two ends of the panel.
 int Options_FurledMenuItem::GetEntriesTop(int top) const {
     return opensUpward ? top - HeightOf(bottomSurface) - GetEntriesHeight()
                        : top + height + HeightOf(topSurface);
@@ -21,7 +21,7 @@ bool Options_FurledMenuItem::HitTestEntries(int pointX, int pointY) {
     return hit;
 }
 
-// Along an axis on which it is too large, it begins at the box's edge.
+// Draws the text in the middle of the box. A text that is too wide or too high begins at the box's edge.
 void Options_FurledMenuItem::DrawCentred(std::string_view text, int font, uint32_t colour,
                                          const MenuRect& box) const {
     const MenuPen pen = owner.screens->GetPen(owner.GetFontName(font)).Coloured(colour);

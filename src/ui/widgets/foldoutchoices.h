@@ -27,7 +27,7 @@ class Options_FurledMenuItem : public Options_MenuItemSurface {
     bool open = false, hovered = false;
     bool opensUpward = true;
     int rowWidth = 200, rowHeight = 35;
-    Colours entryColours, captionColours;  // the caption counts as selected while it is open
+    Colours entryColours, captionColours;  // the caption has its `selected` colour while the panel is open
     OptionsSurface *topSurface = nullptr, *middleSurface = nullptr, *bottomSurface = nullptr;
 
   private:

@@ -35,7 +35,7 @@ constexpr struct GenericType {
     {"Generic_ThreeColoredBorder", MakeGizmo<Options_ThreeLineOpenTopBox>},
     {"Generic_Static_Picture", MakeGizmo<Options_Picture>},
     {"Generic_Animation", MakeGizmo<Options_Animation_Gizmo>},
-    {"Generic_DropDownMenu", nullptr},  // only its name is left
+    {"Generic_DropDownMenu", nullptr},  // scripts may still name this type, but it makes no widget
     {"Generic_DropDownMenuSpinBox", MakeGizmo<Options_DropDownSpinBox>},
     {"Generic_ToolTipGizmo", MakeGizmo<Options_ToolTip>},
     {"Generic_BinkAnimation", MakeGizmo<Options_BinkAnimation>},

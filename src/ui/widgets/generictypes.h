@@ -7,13 +7,13 @@
 
 #include "ui/basegizmo.h"
 
-// For tables of widget types: one of that class, made with these arguments.
+// Makes a widget of the given class with the given arguments; for use in tables of widget types.
 template <class Widget, auto... arguments>
 GizmoPointer MakeGizmo() {
     return std::make_unique<Widget>(arguments...);
 }
 
-// In any letter case; of some types only the name is left.
+// Type names are understood in any letter case. Some names are known, but no widget can be made of them.
 [[nodiscard]] bool CanCreateGenericGizmo(std::string_view typeName);
 [[nodiscard]] GizmoPointer CreateGenericGizmo(std::string_view typeName);
 [[nodiscard]] std::span<const std::string_view> GetGenericTypeNames();

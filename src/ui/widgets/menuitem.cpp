@@ -34,7 +34,7 @@ void Options_MenuItemSurface::SetSurface(OptionsSurface* picture) {
     if (picture) width = picture->width, height = picture->height;
 }
 
-// All of the picture is squeezed into what the clip leaves.
+// The part of the item that lies inside the clip is filled with the whole picture, squeezed.
 void Options_MenuItemSurface::DrawAt(int left, int top) {
     if (!surface) return;
     if (const auto part = Intersect(MenuRect::At(left, top, surface->width, surface->height), clip))

@@ -22,7 +22,8 @@ class Options_BaseMenuItem {
     virtual bool Contains(int pointX, int pointY) const;
     virtual void Draw() { DrawAt(x, y); }
     virtual void DrawAt(int /*left*/, int /*top*/) {}
-    virtual std::string_view GetText() const { return toolTip; }  // the box's tooltip while it is hovered
+    // The box's tooltip while the pointer is on the item.
+    virtual std::string_view GetText() const { return toolTip; }
     virtual void SetShown(bool on) { shown = on; }
 
     Options_BaseGizmo& owner;
@@ -33,8 +34,9 @@ class Options_BaseMenuItem {
 };
 
 [[nodiscard]] std::optional<MenuRect> Intersect(const MenuRect& a,
-                                                const MenuRect& b);                  // none without an area
-void DrawCropped(OptionsSurface* surface, int left, int top, const MenuRect& clip);  // it may be none
+                                                const MenuRect& b);  // none when they have no area in common
+// A null surface draws nothing.
+void DrawCropped(OptionsSurface* surface, int left, int top, const MenuRect& clip);
 
 class Options_MenuItemSurface : public Options_BaseMenuItem {
   public:
@@ -44,7 +46,7 @@ class Options_MenuItemSurface : public Options_BaseMenuItem {
     int GetHeight() const override;
     void DrawAt(int left, int top) override;
 
-    void SetSurface(OptionsSurface* picture);  // the item takes its size
+    void SetSurface(OptionsSurface* picture);  // the item takes the picture's size
 
     std::string caption;
     OptionsSurface* surface = nullptr;
@@ -56,7 +58,7 @@ class Options_MenuItemText : public Options_MenuItemSurface {
 
     void DrawAt(int left, int top) override;
 
-    // An item that has no size yet takes the text's.
+    // An item that has no size yet takes the size of the text.
     void SetText(std::string_view newText) { SetTextAndFont(newText, fontName); }
     void SetFont(std::string_view font) { SetTextAndFont(text, font); }
     void SetTextAndFont(std::string_view newText, std::string_view font);
@@ -67,11 +69,11 @@ class Options_MenuItemText : public Options_MenuItemSurface {
     int alignment = Justify::left;
 
   protected:
-    // Into the item's place, `inset` from its left edge unless it is aligned otherwise.
+    // Writes the label into the item's place, `inset` from the left edge unless it is aligned otherwise.
     void DrawLabel(std::string_view label, std::string_view font, const MenuRect& place, int inset) const;
 };
 
-// Moves a widget, which its page draws, to its place in the box.
+// Moves a widget of the page to the item's place in the box. The page draws the widget.
 class Options_MenuItemGizmo : public Options_BaseMenuItem {
   public:
     using Options_BaseMenuItem::Options_BaseMenuItem;

@@ -9,8 +9,9 @@ void ReleaseMovie::operator()(VideoStream* movie) const { ReleaseVideoStream(mov
 
 namespace {
 
-// Gives the widget the one sprite that its movie is decoded into. Its surface is no other widget's: a picture
-// is only decoded when it is due, and a still only once.
+// Gives the widget the one sprite that its movie is decoded into. Each widget has a surface of its own: a
+// movie writes a picture only when that is due, and a still writes one only once, so another movie's picture
+// would remain.
 void AddMovieSprite(Options_BaseGizmo& gizmo, const VideoStream& movie, const char* baseName, MenuSize size) {
     gizmo.sprites.clear();
     OptionsSprite& sprite = gizmo.AddBlankSprite(size.width, size.height);
@@ -18,7 +19,7 @@ void AddMovieSprite(Options_BaseGizmo& gizmo, const VideoStream& movie, const ch
     sprite.dynamicSize = {movie.GetWidth(), movie.GetHeight()};
 }
 
-// True while its last picture shows.
+// Decodes the picture that is due. True while the movie's final picture shows.
 bool Decode(Options_BaseGizmo& gizmo, VideoStream& movie) {
     OptionsSurface* surface =
         gizmo.sprites.empty() ? nullptr : gizmo.sprites[0].ResolveSurface(*gizmo.screens);
@@ -52,7 +53,7 @@ void Options_BinkAnimation::Draw() {
         if (!movie || pauseTimer > 0) return;
         if (Decode(*this, *movie)) pauseTimer = loopPause;
     } else if (movie && movie->currentFrame < 0) {
-        Decode(*this, *movie);  // a still needs a picture too
+        Decode(*this, *movie);  // a still must be decoded once
     }
     if (movie) PlaceSprite(0, At(left, top, Width() + 1, Height() + 1));
 }

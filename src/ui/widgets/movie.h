@@ -13,7 +13,8 @@ struct ReleaseMovie {
 };
 using OwnedMovie = std::unique_ptr<VideoStream, ReleaseMovie>;
 
-// CAPTION1 names the movie. CAPTION2 is the pause between its runs in seconds, or "no" or "off" for a still.
+// Plays a movie over and over. CAPTION1 names it. CAPTION2 is the pause between two runs in seconds, or "no"
+// or "off" for a still picture.
 class Options_BinkAnimation : public Options_BaseGizmo {
   public:
     void Draw() override;
@@ -27,7 +28,8 @@ class Options_BinkAnimation : public Options_BaseGizmo {
     float pauseTimer = 0, loopPause = 0;  // s
 };
 
-// CAPTION2 names a movie of the UI folder, which plays in the screen's corner.
+// A button that starts and stops a movie in the screen's corner. CAPTION2 names the movie, a file of the UI
+// folder.
 class Options_BinkAnimButton : public Options_ClickButton {
   public:
     void Draw() override;

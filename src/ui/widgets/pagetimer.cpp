@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr float notArmed = -1, delayWithoutCaption = 500;  // s
+constexpr float notArmed = -1, delayWithoutCaption = 500;  // s; `notArmed` stands in place of a delay
 
 }  // namespace
 

@@ -6,7 +6,7 @@
 class Options_Bouncer : public Options_BaseGizmo {
   public:
     void OnPageEnter() override;
-    int OnMousePress() override;  // ends the wait
+    int OnMousePress() override;  // a press ends the wait
     void Update() override;
 
   private:

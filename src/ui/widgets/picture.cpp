@@ -28,7 +28,8 @@ void Options_Picture::Update() { UpdatePicture(); }
 
 MenuSize Options_Picture::GetGivenSize() const {
     const MenuSize now{Width(), Height()};
-    return now == drawn ? given : now;  // it may have a new one
+    // If the size has been changed since the last drawing, the new one counts.
+    return now == drawn ? given : now;
 }
 
 // --- the animation --------------------------------------------------------------------------------
@@ -46,7 +47,8 @@ void Options_Animation_Gizmo::OnLostFocus() { focusSoundDelay = 0; }
 void Options_Animation_Gizmo::OnMouseMove() { OnDrag(); }
 void Options_Animation_Gizmo::Update() { UpdateAnimation(); }
 
-// The caption begins at the first offset point. Along an axis on which that is missing, it is centred.
+// The caption begins at the first offset point. If that has no x or no y, the caption is centred in that
+// direction.
 void Options_Animation_Gizmo::Draw() {
     const Options_BaseLocation* container = page;
     if (!container) container = layer;

@@ -5,21 +5,22 @@
 
 class Options_Picture : public Options_BaseGizmo {
   public:
-    void Draw() override;  // the widget takes the size of its frame
+    void Draw() override;  // makes the widget as large as its frame
     void Update() override;
 
-    // The first frame of the attribute set. Without a frame the rectangle is filled with black.
+    // The frame to show: usually the first of the attribute set. When there is none, the widget is filled
+    // with black.
     virtual const OptionsFrame* GetPictureFrame();
-    virtual void UpdatePicture() {}  // every frame
-    MenuSize GetGivenSize() const;   // not that of its frame
+    virtual void UpdatePicture() {}  // called every frame
+    MenuSize GetGivenSize() const;   // the size that the script or the builder gave, not that of the frame
 
-    OptionsFrame ownFrame;  // for those that load their picture themselves
+    OptionsFrame ownFrame;  // for subclasses that load their picture themselves
 
   private:
     MenuSize given, drawn;
 };
 
-// Always plays its first frame's animation; the pointer's arrival restarts it.
+// Always plays the animation of its first frame, which begins anew when the pointer comes onto the widget.
 class Options_Animation_Gizmo : public Options_BaseGizmo {
   public:
     void Draw() override;
@@ -31,10 +32,10 @@ class Options_Animation_Gizmo : public Options_BaseGizmo {
     void OnMouseMove() override;
     void Update() override;
 
-    virtual void UpdateAnimation() {}  // every frame
+    virtual void UpdateAnimation() {}  // called every frame
 };
 
-// Open at the top between its first two offset points, where a title goes.
+// An engraved frame with a gap for a title in its upper edge, between the first two offset points.
 class Options_ThreeLineOpenTopBox : public Options_BaseGizmo {
   public:
     void Draw() override;

@@ -56,8 +56,8 @@ OptionsSurface* Options_MenuItemPictureFiles::LoadFile(const std::string& file,
     if (!showsDefault) return surface;
     if (surface) screens.UnloadSurface(surface->name);
 
-    // The default picture belongs to the menus, not to a package. It keeps its own name, since all items
-    // share it.
+    // The default picture is a file of the menus, not of a package. It is registered under its own name,
+    // since all items share it.
     const bool packageMode = MasIsPackageMode();
     MasSelectPackageMode(false);
     surface = screens.LoadSurface(defaultPicture, {.loadNow = true});
@@ -97,9 +97,11 @@ void Options_ScalingSurface::DrawAt(int left, int top) {
     DrawCaptions(left, top);
 }
 
-// Their scales are those of the device's font, and what they must fit into is measured in pixels.
+// Captions are scaled in pixels of the screen, not in design units, and so are the limits that they must fit
+// into.
 void Options_ScalingSurface::DrawCaptions(int left, int top) const {
-    constexpr float sideMargin = 0.02f, endMargin = 0.05f;  // of the item, beside a turned caption
+    // Shares of the item that stay free beside a turned caption and after its end.
+    constexpr float sideMargin = 0.02f, endMargin = 0.05f;
     const MenuPen pen = owner.screens->GetPen(fontName);
     const FlatRect place = ToPixels(MenuRect::At(left, top, width, height));
     float firstScale = 1;

@@ -16,19 +16,19 @@ class Options_MenuItemMultiSurface : public Options_BaseMenuItem {
 
     void DrawAt(int left, int top) override;
 
-    // The item takes the size of the picture that is set or selected. The table grows as needed.
+    // Setting or selecting a picture gives the item that picture's size. The table grows as needed.
     virtual void SetSurfaceAt(int index, OptionsSurface* surface);
     virtual void SelectSurface(int index);        // -1: nothing is shown
-    OptionsSurface* GetSurface(int index) const;  // none outside the table
+    OptionsSurface* GetSurface(int index) const;  // null for an index outside the table
     OptionsSurface* GetShownSurface() const { return GetSurface(shownIndex); }
     void BindFirstSurfaceShader(Shader* shader) { firstShader = shader; }
 
-    std::string name, title;  // the owner's
+    std::string name, title;  // for the owner's use
 
   protected:
     int GetSurfaceCount() const { return int(surfaces.size()); }
     void StoreSurface(int index, OptionsSurface* surface);
-    void DrawStretched(int left, int top);  // the shown picture, over the whole item
+    void DrawStretched(int left, int top);  // stretches the shown picture over the whole item
 
     int shownIndex = -1;
 
@@ -39,19 +39,20 @@ class Options_MenuItemMultiSurface : public Options_BaseMenuItem {
     Shader* firstShader = nullptr;
 };
 
-// An item that loads its pictures from files, and lets go of them.
+// An item that loads its pictures from files and can unload them again.
 class Options_MenuItemPictureFiles : public Options_MenuItemMultiSurface {
   public:
     using Options_MenuItemMultiSurface::Options_MenuItemMultiSurface;
 
     struct LoadOptions {
-        std::string_view lookupName = {};  // none: the file's name
-        int expectedWidth = 0;             // above 0, a picture of another width gives way to the default
+        std::string_view lookupName = {};  // empty: the file's name
+        int expectedWidth = 0;  // if above 0, a picture of another width is replaced by the default picture
     };
-    // Gives the number of files; 0 when they are loaded already. A file that fails shows the default picture.
+    // Gives the number of files, or 0 when they are loaded already. In place of a file that cannot be loaded,
+    // the default picture is shown.
     int LoadSurfaces(std::string_view defaultPicture, const LoadOptions& options);
     int LoadSurfaces(std::string_view defaultPicture) { return LoadSurfaces(defaultPicture, {}); }
-    void UnloadSurfaces();  // a default picture stays
+    void UnloadSurfaces();  // the default picture stays loaded
 
     std::vector<std::string> files;
     bool showsDefault = false;
@@ -64,15 +65,15 @@ class Options_MenuItemPictureFiles : public Options_MenuItemMultiSurface {
     bool loaded = false;
 };
 
-// The cell of a carousel, whose size its owner sets.
+// The cell of a carousel. Its owner sets its size.
 class Options_ScalingSurface : public Options_MenuItemPictureFiles {
   public:
     struct Caption {
         std::string text;
-        float x = -1, y = 0;  // fractions of the item; a negative x hides it
-        float scale = 1;      // of the font, at most
+        float x = -1, y = 0;  // fractions of the item; a negative x hides the caption
+        float scale = 1;      // the largest scale of the font
         uint32_t colour = 0xFFFFFFFF;
-        bool fit = false;  // turned to run down the item; else it is centred
+        bool fit = false;  // true: the caption is turned and runs down the item; false: it is centred
     };
 
     using Options_MenuItemPictureFiles::Options_MenuItemPictureFiles;
@@ -85,7 +86,7 @@ class Options_ScalingSurface : public Options_MenuItemPictureFiles {
 
     std::array<Caption, 2> captions;
     std::string fontName;
-    float scale = 1;                    // of the captions, as the item shrinks
+    float scale = 1;                    // also scales the captions, as the item shrinks
     OptionsSurface* overlay = nullptr;  // drawn over the picture
 
   private:

@@ -18,7 +18,7 @@ void ChooseTextureFilter(int setting) {
     renderDevice->SetTextureFilter(std::min(wanted, renderDevice->GetMaxAnisotropy()));
 }
 
-// Shadows for a single object close to the camera.
+// Sets the shadows up for a single object close to the camera.
 void SetUpShadows(Scene& scene) {
     CascadedShadowMap* maps = scene.shadowMaps.get();
     if (!maps) return;
@@ -41,7 +41,7 @@ void Options_SceneDisplay::OnPageEnter() {
 void Options_SceneDisplay::ReleaseScene() {
     if (scene) {
         DestroyScene(scene);
-        sceneName.clear();  // or nobody would load it again
+        sceneName.clear();  // else no display would load the scene again
     }
     scene = nullptr, view = nullptr;
 }
@@ -60,7 +60,8 @@ void Options_SceneDisplay::LoadScene() {
     if (sceneName.empty()) return;
     const std::string file = sceneName;
     screens->ReleaseSceneDisplays();
-    Options_SceneDisplay::ReleaseScene();  // one that is not registered may have loaded it
+    // The scene may have been loaded by a display that is not registered.
+    Options_SceneDisplay::ReleaseScene();
     sceneName = file;
 
     SetShadowMapOptions(shadowMapSide, cascades, false);
@@ -96,10 +97,10 @@ void Options_SceneDisplay::Draw() {
     if (!view || !target || onScreen.Width() <= 0 || onScreen.Height() <= 0) return;
 
     const FlatRect pixels = ToPixels(onScreen);
-    view->SetRenderTarget(target);  // first: a new target resets the viewport
+    view->SetRenderTarget(target);  // must come first, since a new target resets the viewport
     view->SetViewport(pixels.x, pixels.y, pixels.width, pixels.height);
     view->Activate(everything);
-    // Enabled only while it is drawn here: a session would draw this view too.
+    // The view is enabled only while it is drawn here: otherwise a running session would draw it too.
     view->SetEnabled(true);
     scene->Render(false);
     view->SetEnabled(false);

@@ -21,16 +21,17 @@ class Options_SceneDisplay : public Options_BaseGizmo {
     void Initialize() override;
     void Update() override;
 
-    virtual void UpdateScene() {}  // for subclasses, from their own `Update`
-    virtual void LoadScene();      // the one of `sceneName`; on failure there is no scene
+    virtual void UpdateScene() {}  // called by subclasses, from their own `Update`
+    virtual void LoadScene();      // loads the scene `sceneName`; `scene` stays null when that fails
     virtual void OnSceneLoaded() {}
 
     static inline Scene* scene = nullptr;
     static inline View* view = nullptr;
-    static inline std::string sceneName;  // emptied when its scene is released
+    static inline std::string sceneName;  // empty after the scene has been released
 
   private:
     static inline int displayCount = 0;
-    std::string
-        askedFor;  // each asks once: two displays on a page would take the scene from each other for ever
+    // The scene that this display has asked for. It asks only once: otherwise two displays with different
+    // scenes would replace each other's for ever.
+    std::string askedFor;
 };

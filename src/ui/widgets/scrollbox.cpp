@@ -53,7 +53,8 @@ void Options_ScrollBox::LayoutItems() {
         maxScrollOffset = (rows - CountSteps(area.Height(), GetRowPitch())) * GetRowPitch();
     } else {
         rows = 1, columns = count;
-        if (columnsThatFit > 0) width = columnsThatFit * GetColumnPitch() - columnGap;  // of whole items
+        // Make room for whole items only.
+        if (columnsThatFit > 0) width = columnsThatFit * GetColumnPitch() - columnGap;
         maxScrollOffset = largestWidth > 0 ? count * GetColumnPitch() - columnGap - width : 0;
     }
     maxScrollOffset = std::max(maxScrollOffset, 0);
@@ -141,7 +142,7 @@ int Options_ScrollBox::OnMousePress() {
         else if (IsInside(at, forwardArrow))
             scrollState = scrollingForward, ScrollForward();
     }
-    TrackPointer();  // it may have come here in this very frame
+    TrackPointer();  // the pointer may have arrived in this very frame
     if (IsInside(at, area)) SelectHoveredItem();
     SetState(scrollState);
     return OnPress();
@@ -193,8 +194,7 @@ void Options_ScrollBox::DrawItems() {
     }
 }
 
-// --- the scroll bar -------------------------------------------------------------------------------
-// Places on the track count from its start.
+// --- the scroll bar; places on the track are counted from its start -------------------------------
 
 int Options_ScrollBox::GetThumbLength() const {
     return !thumbSurface ? 0 : vertical ? thumbSurface->height : thumbSurface->width;
@@ -222,7 +222,7 @@ void Options_ScrollBox::PressTrack() {
     trackMode = TrackMode::dragging, thumbGrab = 0;
     if (!thumbSurface || maxScrollOffset <= 0) return;
     const double fromThumb = GetPointerOnTrack() - GetThumbPosition();
-    if (fromThumb <= -1)  // it is drawn at whole units
+    if (fromThumb <= -1)  // -1, because the thumb is drawn at whole units
         trackMode = TrackMode::pagingBack;
     else if (fromThumb > GetThumbLength())
         trackMode = TrackMode::pagingForward;
@@ -231,7 +231,7 @@ void Options_ScrollBox::PressTrack() {
     FollowTrack(true);
 }
 
-// Paging stops when the thumb has reached the pointer.
+// Scrolls while the track or the thumb is held. Paging stops when the thumb has reached the pointer.
 void Options_ScrollBox::FollowTrack(bool mayStep) {
     const int at = GetPointerOnTrack(), step = mayStep ? GetStepLength(-1) : 0;
     int offset = GetOffsetAt(at - thumbGrab);

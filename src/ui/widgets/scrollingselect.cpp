@@ -12,7 +12,7 @@ constexpr int rowsStartPair = 2, rowsEndPair = 3;
 
 int PositiveOr(int place, int otherwise) { return place > 0 ? place : otherwise; }
 
-// A place in one range as the same share of another.
+// The place in `newRange` that is the same share of it as `place` is of `range`.
 int Rescale(int place, int range, int newRange) {
     return range > 0 ? int(double(place) / range * newRange + 0.5) : 0;
 }

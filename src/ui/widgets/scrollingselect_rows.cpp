@@ -7,7 +7,7 @@
 
 namespace {
 
-// Runs of tabs count as one. None when the text has fewer columns.
+// The text of a column; several tabs in a row count as one. None when the text has fewer columns.
 std::optional<std::string_view> FindColumn(std::string_view text, int column) {
     constexpr size_t longestRow = 126, longestColumn = 79;
     for (text = text.substr(0, longestRow); !text.empty();)
@@ -16,11 +16,12 @@ std::optional<std::string_view> FindColumn(std::string_view text, int column) {
     return std::nullopt;
 }
 
-// As many whole words as fit; of a word that is too long by itself, at least one character.
+// As many whole words as fit on a line. If even the first word is too long, as many of its characters as fit,
+// but at least one.
 template <class Fits>
 std::string_view GetFirstLine(std::string_view text, Fits fits) {
     size_t length = 1, tooLong = std::min(text.size(), Options_SelectBoxItem::longestText) + 1;
-    while (tooLong - length > 1) {  // halving: in a narrow box a description has hundreds of lines
+    while (tooLong - length > 1) {  // halving is quick: in a narrow box a description has hundreds of lines
         const size_t middle = (length + tooLong) / 2;
         (fits(text.substr(0, middle)) ? length : tooLong) = middle;
     }
@@ -89,7 +90,8 @@ void Options_ScrollingSelect::ClearItems() {
     selectedRow = -1;
 }
 
-// The selected row stays selected. A row without the column counts as 0 once it is the first that is left.
+// The row with the largest number in the column comes first. The selected row stays selected. A row without
+// that column counts as 0 for the rows after it, but is never moved up itself.
 void Options_ScrollingSelect::SortByColumn(int column) {
     struct Entry {
         std::unique_ptr<Options_SelectBoxItem> row;

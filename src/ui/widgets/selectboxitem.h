@@ -11,7 +11,7 @@
 
 class Options_SelectBoxItem : public Options_BaseGizmo {
   public:
-    static constexpr size_t longestText = 127;  // that is drawn
+    static constexpr size_t longestText = 127;  // the rest of a longer text is not drawn
 
     void Draw() override;
     void DrawWith(const MenuPen& pen) const;
@@ -19,7 +19,7 @@ class Options_SelectBoxItem : public Options_BaseGizmo {
     bool translate = true;
     OptionsSurface* icon = nullptr;
     uint32_t value = fontColour;  // the text's colour
-    std::string data1, data2;     // the owner's; where `data1` names a font, the row is drawn in it
+    std::string data1, data2;     // for the owner's use; if `data1` names a font, the row is drawn in it
 };
 
 inline void AppendTab(std::string& rowText) { rowText += '\t'; }

@@ -1,7 +1,7 @@
 // A thumb on a track, and the slider that is bound to a number.
 //
-// Offset pairs: 0 and 1 the track's corners; 2, or 5 for a right edge, CAPTION1, the value; 3 and 4 CAPTION2,
-// the label.
+// Offset pairs: 0 and 1 are the track's corners. The value, CAPTION1, begins at 2, or ends at 5. The label,
+// CAPTION2, lies between 3 and 4.
 #pragma once
 
 #include "ui/basegizmo.h"
@@ -15,11 +15,12 @@ class Options_SliderBar : public Options_BaseGizmo {
     void OnLostFocus() override;
     int OnMousePress() override;
     int OnMouseRelease() override;
-    void OnMouseMove() override;  // `OnDrag` follows the thumb's move
+    void OnMouseMove() override;  // moves the thumb, then calls `OnDrag`
     void Initialize() override;
 
-    virtual void OnThumbMoved() {}                       // by the user
-    void SetSliderInput(bool on) { inputEnabled = on; }  // off: it has no thumb and only shows
+    virtual void OnThumbMoved() {}  // called when the user has moved the thumb
+    // Off: there is no thumb, and the slider only shows its value.
+    void SetSliderInput(bool on) { inputEnabled = on; }
     int GetTrackLength() const;
 
     bool vertical = false;
@@ -28,7 +29,7 @@ class Options_SliderBar : public Options_BaseGizmo {
 
   protected:
     bool TakesInput() const { return inputEnabled && !disabled; }
-    void MoveThumb(int offset);  // as the user does
+    void MoveThumb(int offset);  // as if the user had moved it
 
   private:
     void FollowPointer();
@@ -38,7 +39,7 @@ class Options_SliderBar : public Options_BaseGizmo {
     void DrawLabel();
 };
 
-// The number that a slider edits: a real one, a whole one, or none.
+// The number that a slider edits: a real number, a whole one, or none.
 struct SliderValue {
     SliderValue(std::nullptr_t = nullptr) {}
     SliderValue(float* value) : real(value) {}
@@ -60,8 +61,8 @@ class Options_HSliderBar : public Options_SliderBar {
     void Update() override;
     void OnThumbMoved() override;
 
-    virtual SliderValue GetValuePointer() = 0;  // none disables the slider
-    virtual void UpdateSlider() {}              // every frame; the value's text belongs in CAPTION1
+    virtual SliderValue GetValuePointer() = 0;  // null disables the slider
+    virtual void UpdateSlider() {}              // called every frame; puts the value's text into CAPTION1
 
     float minValue, maxValue;
 };

@@ -81,7 +81,7 @@ int Options_SpinBox::OnMouseRelease() {
     return handled;
 }
 
-// A held arrow repeats; after a long frame it makes up for some of the steps that it has missed.
+// Holding an arrow repeats its step. After a long frame, some of the steps that were missed are made up for.
 void Options_SpinBox::OnMouseMove() {
     constexpr float firstRepeat = 0.85f, repeatBase = 0.75f;  // s
     constexpr float mostSteps = 5;

@@ -1,7 +1,8 @@
-// A value between two arrows. The application changes the value in `Step` and shows it with `SetText`, in
-// `UpdateInput` when others change it too.
+// A value between two arrows. A spin box of the application changes the value in `Step` and shows it with
+// `SetText`. If the value may also change in other ways, `UpdateInput` shows it.
 //
-// Offset pairs, two to a zone: the value, the label (CAPTION1), down, up, the second value.
+// Each two offset pairs enclose a zone: the value, the label (CAPTION1), the down arrow, the up arrow, the
+// second value.
 #pragma once
 
 #include "ui/widgets/textinputbox.h"
@@ -9,14 +10,11 @@
 class Options_SpinBox : public Options_TextInputBox {
   public:
     enum State { idle, afterStep, underPointer, downPressed, upPressed, disabledState, valuePressed };
-    enum ArrowMode {
-        noPlace,
-        leftPlace,
-        rightPlace
-    };  // CAPTION3's "np", "lp" and "rp"; others hide the texts
+    // Chosen by "np", "lp" or "rp" in CAPTION3. In any other mode the texts are hidden.
+    enum ArrowMode { noPlace, leftPlace, rightPlace };
 
-    // The value is centred for `noPlace` and at the left otherwise, until CAPTION3 says "dal", "dar" or
-    // "dac".
+    // CAPTION3 aligns the value with "dal", "dar" or "dac". Otherwise the value is centred in the mode
+    // `noPlace`, and at the left in all others.
     explicit Options_SpinBox(int mode = noPlace);
 
     void Draw() override;
@@ -33,13 +31,13 @@ class Options_SpinBox : public Options_TextInputBox {
     virtual void Step(bool /*up*/) {}
     virtual void OnValueAreaPress() {}
 
-    std::string secondText;  // in FONT3
+    std::string secondText;  // drawn in FONT3
     bool autoRepeat = true, translateValue = true;
-    bool stepOnPress = true;  // else on the release
-    bool focused = false;     // the pointer is on it
+    bool stepOnPress = true;  // else on the release of the button
+    bool focused = false;     // the pointer is on the spin box
     int arrowMode;
     int labelAlignment = Justify::right, valueAlignment;
-    int valueFont = 1;  // of the attribute set
+    int valueFont = 1;  // number of the attribute set's font
 
   private:
     bool HasArrows() const { return arrowMode >= noPlace && arrowMode <= rightPlace; }

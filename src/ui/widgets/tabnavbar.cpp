@@ -49,7 +49,7 @@ void Options_TabNavBar::OnLoaded() {
     if (OptionsNavTab* first = root->FindChild(root->autoSelectChild)) SelectTab(*first, false, true, true);
 }
 
-// Where a row of children begins so that it stays on the screen.
+// Where a row of children begins, so that the whole row stays on the screen.
 int Options_TabNavBar::GetRowStart(const OptionsNavTab& tab, int x, bool centred) const {
     constexpr int mostShifts = 99;
     const int pitch = std::max(look.width + look.spaceHorizontal, 1), count = int(tab.children.size());
@@ -90,7 +90,8 @@ MenuRect Options_TabNavBar::GetTabZone(const OptionsNavTab& tab) const {
 
 void Options_TabNavBar::FitBounds() {
     if (shownRows.empty()) return;
-    right = left + 1, bottom = top + 1;  // without a size the script's reader would give it one
+    // At least this size, since the script's reader would replace an empty one.
+    right = left + 1, bottom = top + 1;
     for (const OptionsNavTab* row : shownRows)
         for (const auto& tab : row->children) {
             right = std::max(right, GetTabZone(*tab).right);
@@ -161,7 +162,7 @@ void Options_TabNavBar::Update() {
 }
 
 void Options_TabNavBar::FollowPointer() {
-    constexpr int reach = 2;  // in sizes of a tab, from its middle
+    constexpr int reach = 2;  // in sizes of a tab, from the middle of the open one
     if (OptionsNavTab* tab = TabAtPointer()) {
         if (tab == openTab) {
             ResetRows();

@@ -18,17 +18,17 @@ struct OptionsNavTab {
     OptionsNavTab* FindChild(std::string_view childName) const;
     void UnselectChildren();
 
-    std::string name;  // also its text
+    std::string name;  // also the text that the tab shows
     ActionList actions;
     std::string autoSelectChild;
     std::string toolTip;  // not kept in the script
     OptionsNavTab* parent = nullptr;
     std::vector<std::unique_ptr<OptionsNavTab>> children;
     State state = notSelected;
-    int x = 0, y = 0;                   // of its box, in design units
-    OptionsSurface* picture = nullptr;  // none: a plain box
+    int x = 0, y = 0;                   // corner of the tab's box, in design units
+    OptionsSurface* picture = nullptr;  // null: a plain box
 
-    // Only kept here; bars of the application give them a meaning.
+    // This bar only keeps these values; bars of the application use them.
     int visibility = visibleOnUnselect;
     std::string friendName;
     int friendX = 0, friendY = 0;
@@ -62,10 +62,10 @@ class Options_TabNavBar : public Options_BaseGizmo {
     void Update() override;
 
     virtual void LayoutTabs(OptionsNavTab& tab, int x, int y, bool isChild);
-    virtual void DrawRow(OptionsNavTab& parent);  // a row is the children of one tab
+    virtual void DrawRow(OptionsNavTab& parent);  // draws the children of that tab
     virtual void FitBounds();
 
-    void ShowRow(OptionsNavTab& parent);  // nothing when it has no children
+    void ShowRow(OptionsNavTab& parent);  // does nothing when the tab has no children
     void ResetRows();
     void SelectTab(OptionsNavTab& tab, bool selectAncestors, bool autoSelect, bool runActions);
     OptionsNavTab* TabAtPointer() const;
@@ -81,14 +81,15 @@ class Options_TabNavBar : public Options_BaseGizmo {
     };
     MenuRect GetTabZone(const OptionsNavTab& tab) const;
     void SetUpTab(OptionsNavTab& tab, int x, int y);  // places it and finds its picture
-    float GetPulse() const;                           // from 0 to 1 and back
+    float GetPulse() const;                           // rises from 0 to 1 and falls again, over and over
     TabColours GetTabColours(const OptionsNavTab& tab) const;
-    // The text is anchored at fractions of the box; the scale comes on top of the look's.
+    // The text is anchored at `place`, which is in fractions of the box. `scale` multiplies the font scale of
+    // the look.
     void DrawTab(const OptionsNavTab& tab, TabColours colours, FlatPoint place, int anchor,
                  float scale = 1) const;
 
-    std::vector<OptionsNavTab*> shownRows;  // by their parents
-    OptionsNavTab* openTab = nullptr;       // the one clicked last
+    std::vector<OptionsNavTab*> shownRows;  // the tabs whose children are shown
+    OptionsNavTab* openTab = nullptr;       // the tab that was clicked last
 
   private:
     int GetRowStart(const OptionsNavTab& tab, int x, bool centred) const;

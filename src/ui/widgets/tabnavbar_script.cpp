@@ -1,4 +1,4 @@
-// The custom data of the bar of tabs: its looks, and one "Tab" block with the others inside it.
+// The custom data of the bar of tabs: its looks, and one "Tab" block that holds the blocks of all other tabs.
 #include <algorithm>
 
 #include "foundation/text.h"
@@ -38,7 +38,7 @@ void ReadLook(const ScriptLines& lines, TabLook& look) {
     lines.Text("Texture", look.texture);
 }
 
-// From the line that opens its block.
+// Reads the block of a tab, with its children. The current line opens the block.
 void ReadTab(ScriptLines& lines, OptionsNavTab& tab, int depth) {
     constexpr int deepest = 32;
     lines.Text("Tab", tab.name);

@@ -15,7 +15,8 @@ void Options_Text::SetText(std::string_view text) {
 }
 
 MenuRect Options_Text::GetRectBeforeGrowth() const {
-    if (Width() != grown.Width() || Height() != grown.Height()) return GetRect();  // it has a new size
+    // A widget that somebody has resized after it had grown keeps its new size.
+    if (Width() != grown.Width() || Height() != grown.Height()) return GetRect();
     return At(left + beforeGrowth.left - grown.left, top + beforeGrowth.top - grown.top, beforeGrowth.Width(),
               beforeGrowth.Height());
 }

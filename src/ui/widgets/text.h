@@ -1,4 +1,5 @@
-// Texts: a line, the tooltip of what the pointer rests on, and a file that is dragged up and down.
+// Text widgets: a line of text, the tooltip of the widget on which the pointer rests, and the text of a file
+// that is dragged up and down.
 #pragma once
 
 #include <string>
@@ -7,7 +8,8 @@
 
 #include "ui/basegizmo.h"
 
-// Shows CAPTION1. The first letter of CAPTION2, if it is L, C or R, overrules the alignment.
+// Shows CAPTION1, and grows when the text needs more room. If CAPTION2 begins with L, C or R, that is the
+// alignment.
 class Options_Text : public Options_BaseGizmo {
   public:
     explicit Options_Text(int textAlignment = Justify::left);
@@ -15,7 +17,8 @@ class Options_Text : public Options_BaseGizmo {
     void Draw() override;
 
     void SetText(std::string_view text);
-    MenuRect GetRectBeforeGrowth() const;  // moved as the widget has been since
+    // The rectangle before the text made the widget grow, moved along if the widget has moved since.
+    MenuRect GetRectBeforeGrowth() const;
 
     bool translate = true;
 
@@ -37,7 +40,8 @@ class Options_ToolTip : public Options_Text {
     bool hasTarget = false;
 };
 
-// CAPTION1 names a file of the UI folder, which is wrapped into the zone of the first two offset pairs.
+// Shows the text of a file of the UI folder, which CAPTION1 names. It is wrapped to fit between the first two
+// offset pairs.
 class Options_TextBox : public Options_Text {
   public:
     void Draw() override;
@@ -56,5 +60,5 @@ class Options_TextBox : public Options_Text {
     int firstLine = 0, linesPerPage = 0, lineHeight = 0;
     int lastPointerY = 0;
     bool pressed = false;
-    bool overflow = false;  // a line did not fit
+    bool overflow = false;  // a line did not fit into the zone
 };

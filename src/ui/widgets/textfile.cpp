@@ -60,7 +60,7 @@ void Options_TextBox::Update() {
     constexpr int shortestMove = 10;
     if (!pressed || !overflow) return;
     const int moved = GetPointer().y - lastPointerY;
-    if (std::abs(moved) <= shortestMove) return;  // a slow hand's way adds up
+    if (std::abs(moved) <= shortestMove) return;  // small moves add up until they are enough
     lastPointerY += moved;
     firstLine += moved < 0 ? 1 : -1;
     firstLine = std::max(std::min(firstLine, int(lines.size()) - std::max(linesPerPage / 2, 0)), 0);

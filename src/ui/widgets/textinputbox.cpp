@@ -89,7 +89,8 @@ void Options_TextInputBox::TakeKeyboardFocus() {
 
 int Options_TextInputBox::OnMousePress() {
     if (IsDisabled()) return refused;
-    const bool goesOn = editing;  // the press has taken the keys from it, but the text is still being typed
+    // The press has taken the keyboard from the box, but the text is still being edited.
+    const bool goesOn = editing;
     TakeKeyboardFocus();
     return goesOn ? refused : OnPress();
 }
@@ -104,7 +105,8 @@ void Options_TextInputBox::Update() {
     UpdateInput();
 }
 
-// To the next widget of the page that takes keys; after the last comes the first.
+// Gives the keyboard to the next widget of the page that takes keys. After the page's last widget comes its
+// first.
 void Options_TextInputBox::PassFocusOn() {
     const GizmoList& siblings = page ? page->gizmos : layer ? layer->gizmos : screens->screenGizmos;
     const size_t own = size_t(std::ranges::find(siblings, this, &GizmoPointer::get) - siblings.begin());
@@ -122,7 +124,7 @@ bool Options_TextInputBox::OnKeys(KeyCodes keys) {
     for (size_t i = 0; i < keys.size(); ++i) {
         used |= HandleKey(keys[i]);
         if (HasKeyFocus()) continue;
-        // What was typed behind a Tab or Enter in the same frame is no more for this box.
+        // After a Tab or Enter, keys of the same frame are for the widget that has the keyboard now.
         Options_BaseGizmo* const next = screens->GetKeyFocus();
         return (next && next->OnKeys(keys.subspan(i + 1))) || used;
     }
@@ -130,7 +132,7 @@ bool Options_TextInputBox::OnKeys(KeyCodes keys) {
 }
 
 bool Options_TextInputBox::HandleKey(uint16_t key) {
-    caret = std::min(caret, text->size());  // a buffer's owner may have shortened it
+    caret = std::min(caret, text->size());  // the text may be a buffer whose owner has shortened it
     switch (key & TypedKey::scanCodeMask) {
         case ScanCode::escape:
             text->clear();
@@ -173,7 +175,8 @@ bool Options_TextInputBox::Type(unsigned char character) {
 }
 
 void Options_TextInputBox::Enter() {
-    // A name that the actions need is still to be typed: without the keys nobody could.
+    // The actions need a name, which is still missing. So the box keeps the keyboard, without which nobody
+    // could type it.
     if (stopOnActionResult && text->empty() && !givenUp) return;
     if (!keepFocus) {
         EndEditing();
@@ -201,7 +204,7 @@ void Options_TextInputBox::Draw() {
     while (!shown.empty() && pen.Measure(shown).width > GetX2() - GetX1()) shown.remove_prefix(1);
     const bool caretOff = std::lround(screens->GetTotalTime() * blinksPerSecond) % 2 == 1;
     if (withCaret && caretOff && !shown.empty()) shown.remove_suffix(1);
-    pen.DrawIn(shown, GetZone(*this, 0));  // as it was typed, in any language
+    pen.DrawIn(shown, GetZone(*this, 0));  // never translated
 }
 
 bool Options_TextInputBox::ReadCustomData(ScriptLines& lines) {

@@ -1,5 +1,5 @@
-// A line of text that is typed. It is edited from the press that gives it the keyboard until Enter, Escape or
-// the loss of the keyboard. Offset pairs 0 and 1 hold the text.
+// A line of text that the user types. Editing begins with the press that gives the box the keyboard, and ends
+// with Enter, Escape or the loss of the keyboard. Offset pairs 0 and 1 enclose the text.
 #pragma once
 
 #include <string>
@@ -27,27 +27,28 @@ class Options_TextInputBox : public Options_BaseGizmo {
     void Update() override;
 
     virtual void StartEditing(bool reset);
-    virtual void UpdateInput() {}  // every frame
-    virtual void OnCommit() {}     // whenever an edit ends
+    virtual void UpdateInput() {}  // called every frame
+    virtual void OnCommit() {}     // called whenever editing ends
 
     const std::string& GetText() const { return *text; }
-    bool SetText(std::string_view newText);  // up to a character that is refused; false when it is the same
+    // Stops at the first character that is refused; false when the text is the same.
+    bool SetText(std::string_view newText);
     void SetNumber(int number);
-    void SetTextAndDefault(std::string_view newText);  // nothing when it is too long
-    // From now on the caller's text is edited, which must outlive the box.
+    void SetTextAndDefault(std::string_view newText);  // does nothing when the text is too long
+    // From now on the box edits the caller's text, which must outlive the box.
     void SetBuffer(std::string& buffer, int size);
-    void SetMaxLength(int size) { maxLength = size; }  // one more than the characters that it takes
+    void SetMaxLength(int size) { maxLength = size; }  // one more than the number of characters that fit
     bool IsEditing() const { return editing; }
-    bool IsGivenUp() const { return givenUp; }  // while its edit ends with Escape
+    bool IsGivenUp() const { return givenUp; }  // true while an edit is being ended with Escape
 
     InputMode inputMode;
     bool editable = true, showCaret = true;
     bool password = false;            // shown as asterisks
-    bool clearOnEdit = true;          // an edit begins with `defaultText`
-    bool keepFocus = false;           // on Enter and Escape
-    bool stopOnActionResult = false;  // the first enter action that answers other than 0 is the last
+    bool clearOnEdit = true;          // editing begins with `defaultText`, not with the old text
+    bool keepFocus = false;           // Enter and Escape leave the keyboard to the box
+    bool stopOnActionResult = false;  // an enter action that gives other than 0 is the last one performed
     std::string defaultText;
-    std::string fitText;  // unless empty, typing stops at its width
+    std::string fitText;  // if not empty, the text cannot become wider than this one
     ActionList enterActions;
 
   protected:

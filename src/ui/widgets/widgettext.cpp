@@ -26,7 +26,7 @@ std::string_view TakeWord(std::string_view& text) {
 std::string_view TakeField(std::string_view& text) { return TakeUpTo(text, '\t'); }
 
 int LeadingInt(std::string_view text) {
-    constexpr long long largest = 100'000'000;  // sums of a few such numbers still fit
+    constexpr long long largest = 100'000'000;  // so small that sums of a few such numbers do not overflow
     return int(std::clamp(std::strtoll(std::string(text).c_str(), nullptr, 10), -largest, largest));
 }
 
