@@ -15,7 +15,8 @@ class VehicleSlot;
 struct PluginWheelTelemetry;  // vehicle/plugintelemetry.h
 struct TerrainMaterial;
 
-// Relative to the chassis. For a wheel that is off: where it lies in the world, and zeroed matrices.
+// The pose of a wheel relative to the chassis. For a wheel that has come off it is its place in the world,
+// with zeroed matrices.
 struct WheelPose {
     Vec3d position;
     Matrix33d orientation, upright;
@@ -35,8 +36,8 @@ struct VehicleEffects {
     struct Wheel {
         float skid = 0, squeal = 0;
         int squealSteps = 0;                       // 0 to 16
-        const TerrainMaterial* surface = nullptr;  // none without load
-        float slideSpeed = 0;                      // m/s above 2 over the ground, also rolling
+        const TerrainMaterial* surface = nullptr;  // null without load
+        float slideSpeed = 0;                      // speed of the wheel's centre less 2, in m/s
         float brakeGlow = 0;
     };
     std::array<Wheel, 4> wheels;
@@ -55,14 +56,14 @@ class AdvancedVehicleModelBase {
     virtual void Release() {}
     virtual void Place(const Vec3d& /*position*/, const Vec3d& /*angles*/) {}
     virtual void StopMotion() {}
-    // To the target time; adaptive: in shorter steps where the forces change fast.
+    // Steps to the target time; if adaptive, in shorter steps where the forces change fast.
     virtual void Step(double /*targetTime*/, bool /*adaptive*/) {}
     virtual double GetTimeStep() const { return 0; }  // s
     virtual void SetSimTime(double) {}
 
     // --- collisions -------------------------------------------------------------------------------
     virtual void ClearCollisionForce() {}
-    // They act at the reference point in every step until they are changed.
+    // Force and torque act at the reference point in every step until they are changed.
     virtual void SetCollisionForce(const Vec3d& /*force*/, const Vec3d& /*torque*/) {}
     virtual void AddCollisionForceAtPoint(const Vec3d& /*point*/, const Vec3d& /*force*/) {}
     virtual void MoveBy(const Vec3d& /*offset*/, const Matrix33d& /*rotation*/) {}
@@ -70,9 +71,9 @@ class AdvancedVehicleModelBase {
     // --- damage -----------------------------------------------------------------------------------
     virtual void ReattachPart(int /*wheel*/) {}
     virtual void DetachPart(int /*wheel*/) {}
-    virtual void ApplyDamage1(double) {}  // front wing and body
-    virtual void ApplyDamage2(double) {}  // body and diffuser
-    virtual void ApplyDamage3(double) {}  // rear wing and diffuser
+    virtual void ApplyDamage1(double) {}  // damages front wing and body
+    virtual void ApplyDamage2(double) {}  // damages body and diffuser
+    virtual void ApplyDamage3(double) {}  // damages rear wing and diffuser
     virtual void Repair(bool /*full*/) {}
     virtual double GetRepairableDamage() const { return 0; }
     virtual double GetSuspensionDamage() const { return 0; }  // 0 to 1
@@ -88,24 +89,24 @@ class AdvancedVehicleModelBase {
     // --- controls and drivetrain ------------------------------------------------------------------
     virtual VehicleSlot* GetSlot() const { return nullptr; }
     virtual int GetGear() const { return 0; }  // -1 reverse, 0 neutral
-    // After the driver aids.
+    // The controls as the driver aids have changed them.
     virtual double GetSteering() const { return 0; }
     virtual double GetThrottle() const { return 0; }
     virtual double GetBrake() const { return 0; }
     virtual double GetClutch() const { return 0; }  // 1: open
     virtual int GetLaunchControlState() const { return 0; }
-    virtual double GetThrottleCut() const { return 0; }   // taken back by the aids
+    virtual double GetThrottleCut() const { return 0; }   // throttle that the aids take back
     virtual double GetEngineTorque() const { return 0; }  // N m
-    // Before the driver aids.
+    // The controls as they were before the driver aids changed them.
     virtual double GetUnfilteredSteering() const { return 0; }
     virtual double GetUnfilteredThrottle() const { return 0; }
     virtual double GetUnfilteredBrake() const { return 0; }
     virtual double GetUnfilteredClutch() const { return 0; }
     virtual double GetDrivelineRPM() const { return 0; }        // gearbox side of the clutch
     virtual double GetEngineSpeed() const { return 0; }         // rad/s
-    virtual double GetEngineSpeedLimited() const { return 0; }  // within what the engine can turn
+    virtual double GetEngineSpeedLimited() const { return 0; }  // kept within the range of the torque curve
     virtual double GetFuel() const { return 0; }                // l
-    virtual double GetSteeringTorque() const { return 0; }      // N m
+    virtual double GetSteeringTorque() const { return 0; }      // in fact N on the steering rack
     virtual double GetForceFeedbackTorque() const { return 0; }
     virtual double GetDrivenWheelSpeed() const { return 0; }
     virtual double GetDrivetrainTorque() const { return 0; }  // N m
@@ -124,7 +125,7 @@ class AdvancedVehicleModelBase {
 
     // --- engine -----------------------------------------------------------------------------------
     virtual bool IsStarterRunning() const { return false; }
-    virtual double GetStarterTime() const { return 0; }  // s left
+    virtual double GetStarterTime() const { return 0; }  // s that the starter still has to turn
     virtual bool IsOilOverheated() const { return false; }
     virtual bool IsEngineBlown() const { return false; }
     virtual double GetEngineFailureEffect1() const { return 0; }  // white smoke
@@ -136,9 +137,9 @@ class AdvancedVehicleModelBase {
     virtual double GetFuelPressure() const { return 0; }
 
     // --- settings ---------------------------------------------------------------------------------
-    virtual double GetDamageScale() const { return 0; }                      // the radiator setting in use
-    virtual void SetWheelSetupValue(int /*wheel*/, int /*kind*/, double) {}  // GarageSetup::OfWheel
-    virtual void SetSetupValue(int /*kind*/, double) {}                      // GarageSetup::General
+    virtual double GetDamageScale() const { return 0; }                      // in fact the radiator's setting
+    virtual void SetWheelSetupValue(int /*wheel*/, int /*kind*/, double) {}  // kind: `GarageSetup::OfWheel`
+    virtual void SetSetupValue(int /*kind*/, double) {}                      // kind: `GarageSetup::General`
     virtual void SetFuel(double) {}
     virtual void SetTireWear(int /*wheel*/, double) {}
     virtual void SetTireCompound(int /*wheel*/, int /*compound*/) {}
@@ -146,8 +147,8 @@ class AdvancedVehicleModelBase {
     virtual void SetSpeedLimiter(bool /*on*/, bool /*silent*/) {}
     virtual bool IsSpeedLimiterOn() const { return false; }
     virtual bool HasSpeedLimiter() const { return false; }
-    virtual bool IsFirstInputFilterHeld() const { return false; }   // the front flap is asked for
-    virtual bool IsSecondInputFilterHeld() const { return false; }  // the rear flap is
+    virtual bool IsFirstInputFilterHeld() const { return false; }   // in fact whether the front flap opens
+    virtual bool IsSecondInputFilterHeld() const { return false; }  // in fact whether the rear flap opens
     virtual void AdjustFrontAntiSway(int /*steps*/) {}
     virtual void AdjustRearAntiSway(int /*steps*/) {}
     virtual void AdjustBrakeBias(int /*steps*/) {}
@@ -163,7 +164,7 @@ class AdvancedVehicleModelBase {
     virtual double GetWheelHeight(int /*wheel*/) const { return 0; }  // m, in the chassis frame
     virtual WheelPose GetWheelPose(int /*wheel*/) const { return {}; }
     virtual TireRingPose GetTireRingPose(int /*wheel*/) const { return {}; }
-    // One packed word for each node of the tyre's ring, from the first one on.
+    // One packed word for each node of the tyre's ring, from the node `first` on.
     virtual void GetTireContactSamples(int /*wheel*/, int /*first*/, std::span<uint16_t> out) const {
         for (uint16_t& sample : out) sample = 0;
     }
@@ -196,7 +197,7 @@ class AdvancedVehicleModelBase {
     virtual void StartEngine(bool /*instant*/) {}
     virtual void StopEngine() {}
     virtual void BlowEngine() {}
-    // The car goes on at this speed, in a gear that fits.
+    // Gives the car this motion, and puts in a gear that fits.
     virtual void SetVelocity(const Vec3d& /*velocity*/, const Vec3d& /*angularVelocity*/ = {}) {}
     enum HoldState { notHeld, heldByBrakes, heldByCrew };
     virtual void SetHoldState(int) {}

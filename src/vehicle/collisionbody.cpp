@@ -1,4 +1,4 @@
-// A vehicle's body in the collision pass: its shapes, and the way of its state there and back.
+// A vehicle's body in the collision pass: its shapes, and how its state goes to the pass and comes back.
 #include "game/game.h"
 #include "game/physicsthread.h"
 #include "game/vehicleslot.h"
@@ -14,7 +14,8 @@ void BuildShape(CollisionPart& part, Instance* instance, uint32_t vertexBudget) 
     if (instance) part.mesh.BuildFromInstances(vertexBudget, 0, CollisionBuildKind::Track, *instance);
 }
 
-// The tyre meets other cars. The track meets only a smaller hub, once the suspension has given all it has.
+// The tyre collides with other cars only. With the track a smaller hub collides, which reaches it only when
+// the suspension is fully compressed.
 void BuildWheelShapes(CollisionPart& tyre, CollisionPart& hub, const Instance* instance) {
     tyre.objectContacts = hub.trackContacts = true;
     tyre.contactCoefficient = 0.8;
@@ -27,7 +28,7 @@ void BuildWheelShapes(CollisionPart& tyre, CollisionPart& hub, const Instance* i
 }
 
 void MeasureExtents(Vehicle& car) {
-    constexpr double slant = 0.08748870342969894;  // of a car at 5 degrees to its way
+    constexpr double slant = 0.08748870342969894;  // tangent of 5 degrees: a car may slide at that angle
     double front = 0, rear = 0, left = 0, right = 0, radius = 0;
     for (const CollisionPart& part : car.collision->parts)
         for (const CollisionLocalVertex& vertex : part.mesh.localVertices) {
@@ -45,7 +46,7 @@ struct PartBounds {
     FloatBox all, withoutTyres;  // in the body's axes
 };
 
-// Takes the pose of the body and of its parts as one end of their ways.
+// Records the present pose of the body and of its parts as one end of their way through this pass.
 void NotePoses(VehicleCollision& collision, SweptBox::Pose SweptBox::*end, PartBounds& bounds) {
     const pTavik::pmRigidBody& body = collision.rigidBody;
     collision.way.*end = collision.wayAboveTrack.*end = {body.position, body.orientation};
@@ -76,17 +77,17 @@ void FollowWheel(Vehicle& car, size_t i) {
     hub.position = tyre.position, hub.orientation = tyre.orientation;
 }
 
-// Real bodywork gives way where it is hit hard. A rigid one would roll at every knock above or below its
-// middle, and rub itself up the wall.
+// Real bodywork gives way where it is hit hard. A rigid body would roll at every knock above or below its
+// middle, and climb up the wall. So a fast car counts as harder to roll.
 Vec3d GetContactInertia(const Vehicle& car) {
     constexpr float hard = 5;  // m/s
     const float roll = car.velocity.Length() > hard ? std::max(car.inertia.z, car.inertia.y) : car.inertia.z;
     return {double(car.inertia.x), double(car.inertia.y), double(roll)};
 }
 
-// For the same reason no contact makes it tumble fast.
+// A rigid body would also tumble where real bodywork gives way. So no contact makes a car roll or pitch fast.
 void LimitTumbling(const Vehicle& car, pTavik::pmRigidBody& body) {
-    constexpr double most = 4;  // rad/s of roll and pitch; who turns faster already goes on
+    constexpr double most = 4;  // rad/s of roll and pitch, unless the car turned faster before the contact
     const Vec3& before = car.angularVelocity;
     Vec3d after = body.orientation.TransposeTimes(body.angularVelocity);
     const double tumbling = std::hypot(after.x, after.z);
@@ -96,14 +97,14 @@ void LimitTumbling(const Vehicle& car, pTavik::pmRigidBody& body) {
     body.angularVelocity = body.orientation * after;
 }
 
-// The physics model is moved at once where the pass has moved the body, and gets the impulse as a force until
-// the next pass.
+// Moves the physics model to where the pass has put the body, and gives it the pass's impulses as a force
+// that acts until the next pass.
 void CorrectModel(Vehicle& car) {
     const pTavik::pmRigidBody& body = car.collision->rigidBody;
     const Vec3d place(car.position);
     const Matrix33d before = ConvertMatrix<double>(car.orientation);
-    // It puts the tyres on the road anew: a car that only leans on another, or drags a part along that can
-    // hardly move it, would lose grip in every pass.
+    // Moving the model puts its tyres on the road anew, so it is left alone where the body has hardly moved.
+    // Otherwise a car that only leans on another, or drags a loose part along, would lose grip in every pass.
     const auto differs = [](const Vec3d& a, const Vec3d& b) { return (a - b).Length() > 1e-4; };
     if (differs(body.position, place) || differs(body.orientation.Column(0), before.Column(0)) ||
         differs(body.orientation.Column(2), before.Column(2))) {
@@ -159,7 +160,7 @@ void Vehicle::BuildCollisionBody() {
 
 void Vehicle::SetUpCollisionBody() {
     Expect(HoldsSteps());
-    constexpr float floorRoom = 0.05f;  // m: the floor's own springs touch the ground first
+    constexpr float floorRoom = 0.05f;  // m above the real floor, whose springs touch the ground first
     auto& parts = collision->parts;
     const Vec3 origin = bodyOrigin + Vec3(0, floorRoom, 0);
     parts[VehicleCollision::body].position = Vec3d(origin);
@@ -178,7 +179,8 @@ void Vehicle::SyncCollisionBody() {
     pTavik::pmRigidBody& body = collision->rigidBody;
     collision->touched = false;
     if (IsLoaded()) {
-        // A person's car is not pushed out of the others: they are, since it counts as far heavier.
+        // A person's car counts as far heavier than others, so that it pushes them aside and stays where it
+        // is.
         constexpr double heavy = 100;
         const bool unyielding = slot->playerControl && controlMode != aiKinematic;
         body.SetMass(unyielding ? heavy * collision->mass : mass);
@@ -190,9 +192,9 @@ void Vehicle::SyncCollisionBody() {
     body.UpdateAngularMomentum();
 }
 
-// A person's car gets the body's impulses as they are: those that stop a body a hundred times as heavy would
-// throw it back faster than it came. So does one that is driven elsewhere, or others would hit it like a
-// wall.
+// For the impulses a person's car has its real mass again: an impulse that stops a body a hundred times as
+// heavy would throw the car back faster than it came. The same goes for the car of another player, which
+// others would otherwise hit like a wall.
 void Vehicle::PrepareForImpulses() {
     if (controlMode == aiKinematic || !collision->touched) return;
     pTavik::pmRigidBody& body = collision->rigidBody;

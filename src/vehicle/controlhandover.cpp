@@ -16,8 +16,8 @@ std::unique_ptr<AdvancedVehicleModelBase> CreateModel(const VehicleSlot& slot) {
     return std::make_unique<HighDetailVehicle>();
 }
 
-// The simplified motion is only brought up to date at every eighth step. Direction: 1 to the present, -1 back
-// to the last of those steps.
+// Moves a car along its velocity by the time since its last step of simplified motion, which is done only in
+// every eighth step of the simulation. Direction: 1 to the present, -1 back to that step.
 void ShiftByLag(Vehicle& car, float direction) {
     const float lag = direction * float((game->LastStepBNumber + 7) % 8 * Game::stepLength);
     car.lastStepTime += lag;
@@ -30,12 +30,13 @@ void HandStateToModel(Vehicle& car, bool limiterOn) {
     model.SetSimTime(car.lastStepTime);
     if (car.engineSpeed > 0 && !model.IsEngineRunning()) model.StartEngine(true);
     if (car.failureTimers[Vehicle::engineFailure] < 0 && !model.IsEngineBlown()) model.BlowEngine();
-    // First the rims' angles: the tyres are put on them anew with the velocity, and would else be twisted.
+    // The rims' angles come first: SetVelocity puts the tyres on the rims anew, and rims that turned
+    // afterwards would twist them.
     for (int i = 0; i < 4; ++i) model.SetWheelRotation(i, car.wheels[size_t(i)].spinAngle);
-    // Its wheels take up the speed.
+    // Besides the car, this sets its wheels and gear to the speed.
     model.SetVelocity(Vec3d(car.velocity), Vec3d(car.orientation * car.angularVelocity));
     model.SetFuel(car.fuel);
-    model.SetSpeedLimiter(limiterOn || car.IsInGarage(), true);  // it leaves the garage with it on
+    model.SetSpeedLimiter(limiterOn || car.IsInGarage(), true);  // a car leaves the garage with it on
     for (int i = 0; i < 4; ++i) {
         model.SetTireWear(i, car.wheels[size_t(i)].tread);
         if (car.IsPartOff(size_t(i))) model.DetachPart(i);
@@ -58,7 +59,8 @@ void TakeStateFromModel(Vehicle& car) {
         wheel.SetTread(float(car.model->GetTireWear(i)));
     }
     if (car.slot->physicsType == ProtoVehicle::physicsType) {
-        // The prototype's physics know neither engine speed nor fuel nor wear, which the AI needs to drive.
+        // The AI needs engine speed, fuel and wear to drive. The prototype's physics know none of them, so
+        // the car gets usual values.
         car.StartEngine(true);
         car.SetFuel(float(car.setup->GetValue(GarageSetup::Fuel)));
         for (VehicleWheelState& wheel : car.wheels) wheel.SetTread(1);
@@ -67,7 +69,7 @@ void TakeStateFromModel(Vehicle& car) {
         car.WeakenEngine(0);
         car.damageState = Vehicle::majorDamage;
     } else if (car.controlMode == aiKinematic && car.engineSpeed == 0 && car.starterTimer <= 0) {
-        car.StartEngine(false);  // an AI driver only knows engines that run
+        car.StartEngine(false);  // an AI driver expects a running engine
     }
 }
 
@@ -88,7 +90,7 @@ void Vehicle::SetControlMode(int32_t newMode, bool transferState) {
 
     const bool running = game->IsRunning();
     if (newMode == localPhysics) {
-        if (model->GetSlot() != slot) {  // it was loaded as a car of the AI; its body stays where it is
+        if (model->GetSlot() != slot) {  // the car was loaded for the AI, so its model is still empty
             const Vec3 origin = bodyOrigin;
             const VehicleArchives archives(slot->vehicleFolder);
             model->Load(*slot);
@@ -96,15 +98,16 @@ void Vehicle::SetControlMode(int32_t newMode, bool transferState) {
             model->Place(Vec3d(position), Vec3d(angles));
         }
         if (transferState && running) HandStateToModel(*this, limiterOn);
-        // On the grid the AI has braked. A person has to get ready first, and would roll into a false start.
+        // On the grid the AI has held the car with the brake. A person needs a moment to take over, in which
+        // the car would roll into a false start.
         if (running && game->GetSessionPhase() == SessionPhase::countdown &&
             model->GetHoldState() == AdvancedVehicleModelBase::notHeld)
             HoldAtStart();
         if (running) slot->aiDriver->HandToPerson();
     } else if (oldMode == localPhysics) {
         TakeStateFromModel(*this);
-        // The AI plans with the tyres that are on now. Without this the stop at which a person hands over
-        // would end with those of the start.
+        // The AI plans with the tyres that are on now. Otherwise, when a person hands over to it at a pit
+        // stop, the car would get the tyres of the start again.
         slot->aiDriver->plan.plannedCompound = compound;
     }
     if (running && newMode == aiKinematic) {

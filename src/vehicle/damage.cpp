@@ -22,11 +22,11 @@
 namespace {
 
 bool TakesDamage(const Vehicle& car) {
-    if (car.controlMode == remoteVehicle) return false;  // its driver tells, also whoever rides along
+    if (car.controlMode == remoteVehicle) return false;  // the computer that drives it reports its damage
     if (car.slot->IsPlayer())
         return !car.model->GetDriverAid(aidInvulnerability) &&
                !(car.slot->pitState->inPitLane && car.model->GetDriverAid(aidAutopit));
-    if (car.slot->IsSafetyCar()) return false;  // a caution would never end without it
+    if (car.slot->IsSafetyCar()) return false;  // without the safety car a caution would never end
     const int32_t phase = game->GetSessionPhase();
     return car.controlMode == aiKinematic && !car.slot->playerControl && phase != SessionPhase::pitsOpen &&
            phase != SessionPhase::formationLap;
@@ -43,7 +43,7 @@ void Launch(Vehicle& car, int part, const PartMassInertia& properties, const Vec
                       ConvertMatrix<double>(car.orientation), Vec3d(turning)});
 }
 
-// On the display of the damage, here, for other players and in the replay.
+// Shows a dent on the damage display, and sends it to other players and into the replay.
 void ShowDent(Vehicle& car, const Vec3& point, const Vec3& depth) {
     const auto before = car.graphics->impactSectors;
     car.graphics->AddImpact(point, depth);
@@ -61,7 +61,7 @@ bool BreaksOff(const Vehicle& car, int part, const DetachablePart& piece, const 
 void LoseBodyPart(Vehicle& car, int part, const Vec3& velocity) {
     const DetachablePart& piece = car.damage.parts[size_t(part - Vehicle::firstBodyPart)];
     car.DetachPart(part);
-    // Without its cover the radiator works anew.
+    // The radiator's setting is applied again when its cover is lost.
     if (part == car.graphics->radiatorCover)
         car.SetModelSetting(GarageSetup::Radiator, car.model->GetDamageScale());
     Launch(car, part, piece.massInertia, piece.Pos, velocity);
@@ -185,7 +185,7 @@ void Vehicle::AddBodyDamage(float amount) {
 void Vehicle::DamageZone(Zone zone, float amount) {
     Expect(HoldsSteps());
     AddBodyDamage(amount);
-    // The physics model gets it even while the AI drives: the player may take the car back.
+    // The physics model is damaged even while the AI drives: the player may take the car back.
     if (zone == Zone::front) model->ApplyDamage1(amount);
     if (zone == Zone::middle) model->ApplyDamage2(amount);
     if (zone == Zone::rear) model->ApplyDamage3(amount);

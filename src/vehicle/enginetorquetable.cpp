@@ -4,7 +4,7 @@ namespace {
 
 constexpr double rowsPerSpeed = 0.125;
 
-// The first one for a position that is no number.
+// The interval of a table in which a position lies; the first one for NaN.
 size_t FindInterval(double position, size_t count) {
     return position > 0 ? size_t(std::min(position, double(count - 2))) : 0;
 }

@@ -8,18 +8,19 @@
 
 class EngineTorqueTable {
   public:
-    // Rows up to that speed, in rad/s.
+    // Builds the table for speeds up to the maximum, in rad/s.
     void Build(const EngineDefinition& engine, double maximumSpeed);
 
     struct Values {
-        double throttle = 0, air = 0, fuel = 0;  // in use: effective throttle, air and fuel
-        double closed = 0, excess = 0;           // N m
+        double throttle = 0, air = 0, fuel = 0;  // throttle opening, and the air and fuel taken in
+        double closed = 0, excess = 0;           // N m with a closed throttle, and what an open one adds
     };
-    // N m at a speed of at least 0. The ram speed is that of the air into the engine, in m/s; with the
-    // throttle map the pedal's position counts.
+    // The torque in N m at a speed of at least 0. The ram speed is that of the air into the engine, in m/s.
+    // With `throttleMap` the throttle is the pedal's position, which the engine's map turns into an opening.
     double Evaluate(double speed, bool throttleMap, double throttle, double ramSpeed, double mixture,
                     Values* values = nullptr) const;
-    // The same under the conditions of the simplified engine.
+    // The torque at a usual racing speed of the car and with a full mixture, from values that `Build` has
+    // worked out.
     double Lookup(double speed, double throttle) const;
 
   private:

@@ -1,4 +1,4 @@
-// Fills the copy of a vehicle that graphics and sound go by.
+// Fills the copy of a vehicle's state from which graphics and sound work.
 #include <numbers>
 
 #include "game/dynman.h"
@@ -11,7 +11,7 @@ namespace {
 
 constexpr int samplesPerStep = 8;
 
-// Gives the place of the step's samples in the ring; the oldest make room for them.
+// Returns the place in the ring for the samples of this step; the oldest ones make room for them.
 size_t AdvanceSamples(FrameWheelRecord& wheel) {
     constexpr int count = FrameWheelRecord::sampleCount;
     static_assert(count % samplesPerStep == 0);
@@ -93,7 +93,7 @@ void Vehicle::FillFrameState() {
     frame.partStates = partStates;
     frame.scrapeIntensity = scrape.intensity, frame.scrapePoint = scrape.point;
     for (size_t i = 0; i < wheels.size(); ++i) frame.wheels[i].compound = wheels[i].compound;
-    if (controlMode != remoteVehicle) {  // it is told these
+    if (controlMode != remoteVehicle) {  // for a remote vehicle its messages set the values below
         frame.pitLimiterOn = IsSpeedLimiterOn();
         frame.driverShown = true;
         frame.warningLight = slot->ShowsWarningLight();

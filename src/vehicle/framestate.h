@@ -1,5 +1,5 @@
-// What the frames show and sound of a vehicle. The simulation thread fills it after each step, the main
-// thread reads it; both hold the vehicle's lock.
+// What the frames show of a vehicle and play as its sound. The simulation thread fills it after each step,
+// and the main thread reads it; both hold the lock of the vehicle.
 #pragma once
 
 #include <array>
@@ -9,10 +9,11 @@
 #include "vehicle/advancedvehiclemodelbase.h"
 
 struct SoundCue {
-    int32_t kind = 0;   // of the surface's sound, or 18 wind, 37 scrubbing, 62 starter, 66 failing engine
-    int32_t group = 0;  // 1 or 2
+    // A `SoundSlot`: the sound of a surface, 18 wind, 37 scrubbing, 62 starter or 66 failing engine.
+    int32_t kind = 0;
+    int32_t group = 0;  // 1 background, 2 foreground
     float volume = 0, frequency = 0;
-    bool atWheels = false;  // else at the vehicle
+    bool atWheels = false;  // heard at `position`; else at the vehicle
     Vec3 position;          // vehicle's axes
 };
 
@@ -24,7 +25,8 @@ struct FrameWheelRecord {
     float pickup = 0;       // dirt on the tyre, 0 to 1
     float springSpeed = 0;  // m/s
     int compound = 0;
-    // The tyre's surface along its tread, newest last; a ring that is made on first use.
+    // Samples of the tyre's surface along its tread, the newest last: a ring buffer that is made on first
+    // use.
     std::vector<uint16_t> samples;
     int firstSample = 0, usedSamples = 0;
 };
@@ -40,20 +42,20 @@ struct FrameState {
     AdvancedVehicleModelBase::HeadPose headPose;
     int32_t gear = 0;
     float engineSpeed = 0;  // rad/s
-    float throttleCut = 0;  // by traction control or an AI driver; at 1 it is heard in full
-    float drivenWheelSpeed = 0, drivetrainTorque = 0;  // of a physics model
+    float throttleCut = 0;  // of traction control or an AI driver; its sound is loudest at 1
+    float drivenWheelSpeed = 0, drivetrainTorque = 0;  // 0 in the simplified model
     float steering = 0, throttle = 0, brake = 0, clutch = 0;
     int8_t controlMode = -1;
     bool headlightsOn = false, brakeLightsOn = false, pitLimiterOn = false;
     bool driverShown = true, frontFlapOpen = false, rearFlapOpen = false;
-    uint8_t rearFlapState = 0;  // what the rules allow
-    // Of a remote or replayed vehicle, as it was sent.
+    uint8_t rearFlapState = 0;  // whether the rules let it open
+    // Warning light and fading. For a remote or replayed vehicle they are as they were sent.
     bool warningLight = false;
     float fadeDistance = 0, fadeAmount = 0;  // m, 0 to 1
     std::array<uint8_t, 18> partStates{};
     std::array<FrameWheelRecord, 4> wheels;
     VehicleEffects effects;
-    float scrapeIntensity = 0;   // of the floor on the ground
+    float scrapeIntensity = 0;   // of the floor that scrapes on the ground
     Vec3 scrapePoint;            // vehicle's axes
     std::vector<SoundCue> cues;  // at most `maxCues`
 };

@@ -1,4 +1,4 @@
-// A vehicle's gear is changed, and its engine started and stopped.
+// Changes a vehicle's gear, and starts and stops its engine.
 #include "foundation/random.h"
 #include "game/game.h"
 #include "game/physicsthread.h"
@@ -18,7 +18,8 @@ bool IsRaceStarting() {
 
 void Vehicle::ShiftToGear(int32_t newGear) {
     Expect(HoldsSteps());
-    // A request that comes during a shift leaves that shift's launch alone.
+    // During a shift only a request for neutral counts. Any other would break off a launch that the shift has
+    // begun.
     if (newGear != 0 && shiftTimer > 0) return;
     launching = false;
     clutchEngagement = 1;

@@ -19,7 +19,7 @@ std::optional<GroundPoint> FindGround(const Vec3d& point, double range) {
 
 RoadState FindRoadState(const CollisionTriangle& triangle) {
     if (weather && triangle.flags & CollisionTriangleAttributes::wetRoad) {
-        std::array<int, 3> sums{};  // over the corners
+        std::array<int, 3> sums{};  // over the triangle's corners
         bool complete = true;
         for (const uint32_t vertex : triangle.vertices) {
             const uint32_t cell = TrackCollisionMesh.vertices[vertex].surfaceCell;

@@ -14,13 +14,14 @@ struct GroundPoint {
     const TerrainMaterial* surface = nullptr;
     const CollisionTriangle* triangle = nullptr;
 };
-// Under the point, or above it by less than the range (m). None where the track has no ground.
+// Finds the ground under a point, or above it by less than the range (m). None where the track has no ground.
 [[nodiscard]] std::optional<GroundPoint> FindGround(const Vec3d& point, double range);
 
 // What lies on the road, 0 to 1.
 struct RoadState {
-    double groove = 0, marbles = 0;  // rubber that holds, and that rolls
+    double groove = 0, marbles = 0;  // rubber that sticks to the road, and loose bits that roll
     double water = 0;
 };
-// Ground without a wet road, as grass beside it, is as wet as the weather makes it: dry, it has its dry grip.
+// Ground that is not road, such as the grass beside it, has no rubber on it and is as wet as the weather
+// makes it.
 [[nodiscard]] RoadState FindRoadState(const CollisionTriangle& triangle);

@@ -1,14 +1,14 @@
 // How a tyre's grip falls as its load rises.
 #pragma once
 
-// A cubic that starts at the multiplier with the given slope, and ends level at the end load. More load
-// changes nothing any more.
+// A cubic that starts at the multiplier with the given slope, and ends level at the end load. Beyond that
+// load the grip stays as it is.
 struct LoadSensitivityCurve {
     double c3 = 0, c2 = 0, c1 = 0, c0 = 1;
     double endLoad = 0;  // N
 
-    // `sensitivity` is what is left of the grip at the end load, 0 to 1. False for a curve that stays level,
-    // when the values allow no other.
+    // `sensitivity` is what is left of the grip at the end load, 0 to 1. False when the values allow no such
+    // curve: then it is level.
     bool Fit(double load, double multiplier, double slope, double sensitivity);
     double At(double load) const {
         const double x = load < endLoad ? load : endLoad;

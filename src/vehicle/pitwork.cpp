@@ -28,7 +28,7 @@ void Vehicle::SetTyreCompound(int wheel, int newCompound, bool recompute, bool n
     if (std::ranges::count(wheels, 0.f, &VehicleWheelState::speedSensitivity) > 0)
         speedSensitivity = insensitive;
     if (recompute) ComputePerformanceTables();
-    // The physics model gets them even while the AI drives: the player may take the car back.
+    // The physics model gets the tyres even while the AI drives: the player may take the car back.
     if (notifyModel) model->SetTireCompound(wheel, newCompound);
 }
 
@@ -72,7 +72,7 @@ bool Vehicle::IsSpeedLimiterOn() const {
     return velocity.LengthSquared() >= 1 || !IsInGarage();
 }
 
-// The physics model gets these too while the AI drives.
+// The physics model gets its settings even while the AI drives: the player may take the car back.
 void Vehicle::SetModelSetting(int kind, double value) { model->SetSetupValue(kind, value); }
 
 void Vehicle::SetModelWheelSetting(int wheel, int kind, double value) {

@@ -9,14 +9,15 @@
 
 namespace {
 
-// m that the point is above the ground; none when that is further than the range, either way.
+// How high a point is above the ground, in m. None when the ground is further away than the range, above or
+// below.
 std::optional<float> MeasureHeight(const Vec3& point, float range) {
     const GroundHit hit = QueryTrackGroundHeight(Vec3d(point), range);
     if (!hit || point.y - hit.height > range) return {};
     return float(point.y - hit.height);
 }
 
-// Until the first wheel touches; the others reach down as far as they can.
+// Lowers the car until its first wheel touches the ground; the others reach down as far as they can.
 void DropToGround(Vehicle& car) {
     constexpr float range = 1.2f, squash = 0.01f;  // m
     std::array<std::optional<float>, 4> heights;

@@ -19,7 +19,7 @@ constexpr float checkStep = 0.1f;  // s
 
 bool IsUpright(const Vehicle& car) { return car.orientation[1][1] >= 0.5f; }
 
-// m over the outer sides of the tyres.
+// The width in m over the outer sides of the tyres.
 float GetOuterTrack(const Vehicle& car) {
     const auto& w = car.wheels;
     return (w[0].wheelPosition.x - w[1].wheelPosition.x + w[2].wheelPosition.x - w[3].wheelPosition.x) / 2 +
@@ -33,13 +33,14 @@ void PutInGarage(Vehicle& car) {
     car.slot->pitState->SetState(PitStatus::none);
 }
 
-// The shorter way to its wheels, unless it would then stand off the road.
+// The side over which a car is rolled: the shorter way onto its wheels, unless it would then stand off the
+// road.
 float ChooseFlipDirection(const Vehicle& car) {
     float lean = -car.orientation[1][0];
     if (const Waypoint* const at = car.GetNearestWaypoint()) {
         constexpr float margin = 1;  // m
         for (const size_t side : {0, 1}) {
-            const float sign = side == 0 ? 1 : -1;  // pushed up on the left it rolls over its right side
+            const float sign = side == 0 ? 1 : -1;  // a car pushed up on its left rolls to the right
             Vec3 landing = (car.wheels[side].contactPoint + car.wheels[side + 2].contactPoint) / 2;
             landing.x = (car.wheels[side].wheelPosition.x + car.wheels[side + 2].wheelPosition.x +
                          sign * GetOuterTrack(car)) /
@@ -69,7 +70,7 @@ void RecoverFromFlip(Vehicle& car) {
                          false);
 }
 
-// It counts up while the car stands; below 0 it is the time for which the marshals still push.
+// The push timer counts up while the car stands. Below 0 it is the time for which the marshals still push.
 void UpdatePushTimer(Vehicle& car) {
     constexpr float slow = 3.5f, underWay = 8, patience = 5, pushTime = 20, gridReach = 5;  // m/s, s, m
     float& timer = car.pushTimer;
@@ -154,14 +155,15 @@ void Vehicle::UpdateRecovery() {
 
 namespace {
 
-// A car that stands here may have a reason, and is not taken away.
+// Whether a car that stands has a good reason for it, and is not to be taken away.
 bool IsExcused(const Vehicle& car) {
     if (car.slot->pitState->state == PitStatus::stopped || car.IsInGarage()) return true;
     const int32_t phase = game->GetSessionPhase();
     if (phase < SessionPhase::green && phase != SessionPhase::formationLap)
         return true;  // all wait for the start
     const DriverState driver = car.slot->aiDriver->GetState();
-    // In the pit lane it may have to wait long for its team-mate's place; its driver knows when to give up.
+    // In the pit lane an AI driver may have to wait long for his team-mate's place. He knows himself when to
+    // give up.
     if (car.controlMode != localPhysics)
         return driver == DriverState::tryingToLeavePit || driver == DriverState::onGridAfterFormation ||
                driver == DriverState::pitLaneDriving;
@@ -170,7 +172,7 @@ bool IsExcused(const Vehicle& car) {
     return playerFile->noAIControl || (onItsWheels && std::fabs(car.engineSpeed) > 0.1f);
 }
 
-// A car far from the road may stay where it is.
+// Retires a car that is stuck, and takes it away unless it stands far from the road.
 void RemoveStuckVehicle(Vehicle& car) {
     constexpr float safeDistance = 7;  // m
     if (const Waypoint* const at = car.GetNearestWaypoint()) {
@@ -209,5 +211,5 @@ void Vehicle::CheckRetirement() {
     if (running)
         RemoveStuckVehicle(*this);
     else if (game->IsRaceSession() && !slot->pitState->inPitLane)
-        slot->Restart(false, false);  // into its garage, for others still race
+        slot->Restart(false, false);  // into its garage, since others are still racing
 }

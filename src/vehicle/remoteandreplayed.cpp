@@ -26,10 +26,10 @@ void MoveRemoteVehicle(Vehicle& car, const LocationState& state, int32_t gear) {
     car.frontFlapOpen = state.frontFlap, car.rearFlapOpen = state.rearFlap > 0;
 }
 
-// The vehicle itself stays where the live session has it.
+// Writes only what the frames show: the vehicle itself stays where the live session has it.
 void ShowReplayedVehicle(Vehicle& car, const LocationState& state, int32_t gear, double time) {
     FrameState& frame = car.frameState;
-    constexpr double longestStep = 0.25;  // s: a jump turns no wheel
+    constexpr double longestStep = 0.25;  // s: a jump in the replay does not turn the wheels
     const double step = std::fabs(time - frame.time) < longestStep ? time - frame.time : 0;
     Matrix33 orientation;
     orientation.SetEuler(state.angles);
@@ -57,7 +57,7 @@ void ShowReplayedVehicle(Vehicle& car, const LocationState& state, int32_t gear,
         const Vec3d top = upright.TransposeTimes(turned.Column(1));
         wheel.spinAngle = float(std::atan2(top.z, top.y) + wheel.spinSpeed * step);
         frame.wheels[i].pose = wheel.GetPose();
-        frame.wheels[i].pickup = frame.wheels[i].springSpeed = 0;  // of the live one
+        frame.wheels[i].pickup = frame.wheels[i].springSpeed = 0;  // a recording does not hold these
     }
     frame.cues.clear();
     if (dynMan->GetViewedSlot() == car.slot) AddWindNoise(frame, state.velocity.Length());
@@ -85,7 +85,7 @@ void VehicleSlot::ApplyState(const GameEvent& event, double time) {
     if (mode == replayPlayback) return ShowReplayedVehicle(*vehicle, state, gear, time);
 
     MoveRemoteVehicle(*vehicle, state, gear);
-    // Events tell of each part at once; this makes up for those that were lost.
+    // Events report at once when a part is lost or put back. This makes up for events that did not arrive.
     constexpr double partsInterval = 15;  // s
     if (std::fabs(time - partsTime) < partsInterval) return;
     partsTime = time;

@@ -13,8 +13,8 @@
 
 namespace {
 
-// No message tells whether a remote driver waits for the start on the grid or still in his garage. One who is
-// wrongly thought to be on the grid would hold up the start, and keep the pit exit closed.
+// No message tells whether a remote driver waits for the start on the grid or still in his garage. A driver
+// who is wrongly thought to be on the grid would hold up the start, and keep the pit exit closed.
 void NoticeWhereItWaits(Vehicle& car, double time) {
     constexpr double lateNews = 5;  // s after the green light
     const bool starting = !IsSessionUnderway() || time < double(steward->times.phaseStart) + lateNews;
@@ -35,14 +35,15 @@ void Vehicle::StepRemote(double time) {
     const bool known = netComm->UpdateRemoteVehicle(slot->index, float(time), state);
     if (known) slot->ApplyState(state, time);
     if (known) NoticeWhereItWaits(*this, time);
-    // An instance that has joined since then was not told that the vehicle has left the pits.
     VehiclePitState& pits = *slot->pitState;
+    // An instance that joined after the vehicle had left the pits was not told of that, so it is noticed
+    // here.
     if (known && !netComm->IsHosting() && pits.inPitLane && pits.state == PitStatus::leaving &&
         !slot->locationFlag && !IsInGarage())
         pits.LeavePitLane(false);
     activeThisTick = (known || activeThisTick) && remoteCollides && slot->SharesTrack();
 
-    constexpr float longSilence = 10;  // s: what was told of its dirt and smoke is no longer true
+    constexpr float longSilence = 10;  // s: the dirt and smoke that were last sent are out of date
     const std::lock_guard lock(frameStateLock);
     if (std::fabs(float(time) - graphics->packedStateTime) > longSilence) {
         graphics->packedState = {};
@@ -76,7 +77,7 @@ void Vehicle::ApplyRemoteState(const LocationState& state, int32_t newGear) {
 void Vehicle::ApplyRemoteEngineState(float speed, float newThrottle, float newBrake) {
     Expect(HoldsSteps());
     engineSpeed = std::clamp(speed, 0.f, GetTopTableSpeed());
-    fuel = fuelCapacity / 2;  // nobody tells
+    fuel = fuelCapacity / 2;  // no message tells it
     throttle = newThrottle, brake = newBrake;
     UpdateBrakeLight();
     UpdateDrivenWheelSpeed();

@@ -1,4 +1,4 @@
-// A damaged vehicle is repaired, and what is still broken.
+// Repairs a damaged vehicle, and tells what is still broken.
 #include "collision/objects/looseobjects.h"
 #include "game/physicsthread.h"
 #include "game/vehicleslot.h"
@@ -31,9 +31,9 @@ void Vehicle::Repair(bool full) {
         // When nothing else is broken, the AI may drive the car on.
         if (std::ranges::all_of(failureTimers, [](float left) { return left >= 0; })) damageState = undamaged;
     }
-    model->Repair(full);  // also one that stands by: the driver may take the car back
+    model->Repair(full);  // even while the AI drives: the player may take the car back
     VehiclePitState& pit = *slot->pitState;
-    // What the crew cannot mend is nothing to stop for again.
+    // There is nothing more to stop for, unless the crew could mend damage that is left.
     if (HasMechanicalDamage() == 0 || pit.params.Damage < RepairLevel::all)
         pit.RaiseDamageRepair(RepairLevel::none);
 }

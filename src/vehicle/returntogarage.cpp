@@ -32,8 +32,9 @@ const Waypoint* FindStallWaypoint(const Vec3& stall) {
     });
 }
 
-// Into the pit lane and past the stall, and on until the lap has ended: no other may be counted. Beyond the
-// pit entry that comes before the stall.
+// Moves the car along the path: into the pit lane, past its stall and on until the lap has ended, so that
+// no further lap is counted. A car that starts beyond the pit entry ends its lap on the road, before it
+// comes to the stall.
 void CarryAlongPath(Vehicle& car, const Waypoint* at, const Waypoint* stall, bool pastStall) {
     const CollisionObject& entry = collisionObjects.vehicles[size_t(car.slot->index)];
     const Vec3 height(0, car.centreHeight, 0);
@@ -47,7 +48,8 @@ void CarryAlongPath(Vehicle& car, const Waypoint* at, const Waypoint* stall, boo
         }
         car.position = at->position + height;
         car.UpdateCollisionGeometry();
-        // No time is to be gained by this, on the lap that ends or on one that begins on the way.
+        // Being moved must not give a lap time, neither for the lap that ends nor for one that begins on the
+        // way.
         if (auto& timing = car.slot->scoring->lapTiming; timing == lapTimed) timing = lapInvalid;
         if (entry.vehicle) DetectTimingLineCrossings(entry);
         pastStall = pastStall || at == stall;
@@ -61,7 +63,7 @@ void CarryAlongPath(Vehicle& car, const Waypoint* at, const Waypoint* stall, boo
 
 }  // namespace
 
-// Race control sees it cross every line on the way, so that its laps and sectors stay in order.
+// Race control sees the vehicle cross every line on the way, so that its laps and sectors stay in order.
 void Vehicle::ReturnToGarageAlongPitLane() {
     Expect(HoldsSteps());
     if (!IsLoaded() || game->IsRaceSession() || !slot->scoring->RulesApply(FlagRules::none)) return;

@@ -1,4 +1,4 @@
-// The gear and the revs that go with a speed, where nobody tells them.
+// Finds the gear and engine speed that fit a car's speed, where neither is known.
 #pragma once
 
 #include <cstdint>
@@ -10,5 +10,6 @@ struct RollingGear {
     float engineSpeed = 0;  // rad/s
 };
 
-// At a forward speed in m/s and the driven wheels' spin in rad/s, which is negative forwards.
+// The speed is along the car, in m/s; the driven wheels' spin is in rad/s, and negative when they roll
+// forwards.
 [[nodiscard]] RollingGear FindRollingGear(const Vehicle& car, float speed, float drivenWheelSpeed);

@@ -22,7 +22,8 @@ void AddCue(FrameState& frame, const SoundCue& cue) {
 }
 void AddCue(Vehicle& car, const SoundCue& cue) { AddCue(car.frameState, cue); }
 
-// Wheels that make one sound together: as loud as the loudest, and where and how high the loud ones are.
+// Wheels that make one sound together. It is as loud as the loudest of them. Its place and pitch are means,
+// in which louder wheels count more.
 class Chorus {
   public:
     void Add(const VehicleWheelState& wheel, float volume, float pitch) {
@@ -41,7 +42,7 @@ class Chorus {
     Vec3 places;
 };
 
-// Tyres near their limit on a hard surface: loudest when about half of the patch still grips.
+// The sound of tyres near their limit on a hard surface: loudest when about half of the patch still grips.
 void UpdateRumbleEffects(Vehicle& car) {
     const VehicleSound& sound = *car.sound;
     Chorus all;
@@ -87,7 +88,7 @@ void AddRollingEffect(Vehicle& car, int32_t kind) {
     chorus.Sound(car, kind, background, 1, 1);
 }
 
-// Once for each sound that the surfaces under the wheels have.
+// Calls `add` once for each different sound of the surfaces under the wheels.
 void ForEachKind(Vehicle& car, int32_t TerrainMaterial::*sound, void (*add)(Vehicle&, int32_t)) {
     for (auto wheel = car.wheels.begin(); wheel != car.wheels.end(); ++wheel) {
         if (!wheel->surface) continue;
@@ -102,7 +103,7 @@ void ForEachKind(Vehicle& car, int32_t TerrainMaterial::*sound, void (*add)(Vehi
 bool IsStarterHeard(const Vehicle& car) {
     const bool cranking = car.starterTimer > std::max(car.starterTiming[2], 0.f);
     if (car.controlMode == localPhysics) return cranking || car.model->IsStarterRunning();
-    // It falls silent in time for the sound of the engine catching.
+    // The starter falls silent in time for the sound of the engine catching.
     return cranking && car.controlMode == aiKinematic && car.starterTimer > car.sound->engineStartLength;
 }
 
@@ -138,7 +139,8 @@ void Vehicle::PostSoundEvent(int priority, float level, uint8_t number, float pi
 }
 
 void Vehicle::PostShiftSound(bool up) {
-    constexpr int lastUpshiftSound = 30, lastDownshiftSound = 33, perVariant = 10923;  // of three
+    // Each direction has three sounds; `perVariant` is a third of the range of `RunTimeRandom`.
+    constexpr int lastUpshiftSound = 30, lastDownshiftSound = 33, perVariant = 10923;
     const float pace = GetDrivenSpeedRatio(), revs = revLimit > 0 ? std::min(engineSpeed / revLimit, 1.f) : 0;
     const float level = 0.7f * (up ? revs : pace) + 0.3f + 0.05f * NextRandomSigned();
     const float pitch = 1 + (pace - 0.25f) / 2 + 0.05f * NextRandomSigned();

@@ -1,4 +1,4 @@
-// Sounds of a vehicle that follow from its speed alone, also where no model moves it.
+// Sounds of a vehicle that follow from its speed alone, so that a replayed vehicle has them too.
 #pragma once
 
 struct FrameState;

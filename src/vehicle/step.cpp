@@ -117,7 +117,7 @@ void Vehicle::ReadModelState() {
 void Vehicle::ReportModelStatus() {
     constexpr struct {
         int shift;
-        bool isLevel;  // else its bits are joined
+        bool isLevel;  // keeps the highest level; else all bits that were ever set
     } fields[aidCount] = {{2, true},   {4, true},   {6, true},  {8, false}, {14, false},
                           {15, false}, {16, false}, {10, true}, {12, true}, {17, false},
                           {18, false}, {19, false}, {20, false}};

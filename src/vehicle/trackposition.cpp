@@ -30,7 +30,8 @@ const Waypoint* Vehicle::GetNearestWaypointAt(const Vec3& point) const {
     const Waypoint* const last = IsPathBeingEdited() ? nullptr : nearestWaypoint;
     if (last && (point - nearestWaypointPosition).LengthSquared() <= near * near) return last;
     const Waypoint* const found = aiDatabase->FindNearestWaypoint(point, last);
-    // What the frames ask, and when, must not change a step's answers; nor a look at where it will be.
+    // Only steps remember the waypoint, and only that of the vehicle's present place. Otherwise a step's
+    // answers would depend on when frames ask, or on questions about places further on.
     if (game->IsStepThread() && point == position) nearestWaypoint = found, nearestWaypointPosition = point;
     return found;
 }

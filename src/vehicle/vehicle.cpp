@@ -41,7 +41,7 @@ bool ReadFiles(const VehicleSlot& slot, const VehicleEntry& entry, VehicleDefini
     return true;
 }
 
-// What keeps the files from giving a car; empty when they do.
+// Why the files do not make a car; empty when they do.
 std::string FindFault(const Vehicle& car, const VehicleDefinition& definition) {
     const GarageSetup& setup = *car.setup;
     if (!(definition.Mass > 0)) return "Mass must be above 0";
@@ -75,7 +75,8 @@ std::string FindFault(const Vehicle& car, const VehicleDefinition& definition) {
     return {};
 }
 
-// Any number that is none ends up in one of these.
+// Whether loading has given finite values. If any value of the files has led to NaN or infinity, one of the
+// values that are summed here shows it.
 bool HasFiniteValues(const Vehicle& car) {
     const PerformanceTables& tables = car.performance;
     float sum = car.mass + car.fuelCapacity + car.idleSpeed + car.steeringLock + car.pressureCentre +
@@ -86,7 +87,7 @@ bool HasFiniteValues(const Vehicle& car) {
     return std::isfinite(sum) && car.inertia.IsFinite();
 }
 
-// Of a car without finite values.
+// Names the value that is most likely to blame when a car has no finite values.
 std::string FindWildValue(const VehicleDefinition& definition, const GarageSetup& setup) {
     if (definition.ai.AISpringRate == 0) return "AISpringRate must not be 0";
     for (const auto& wheel : setup.wheels)
@@ -110,10 +111,10 @@ void SetPasses(VehicleSteps& steps, const VehicleDefinition::AITuning& tuning) {
     steps.passTimeExtra = VehicleSteps::tickLength / float(steps.passesPerTick + 1);
 }
 
-// Gives what went wrong; empty when all went well.
+// Returns what went wrong; empty when all went well.
 std::string Build(Vehicle& car, const VehicleEntry& entry, bool restart) {
     VehicleSlot& slot = *car.slot;
-    car.model->Release();  // a model that stood by begins anew as well
+    car.model->Release();  // a model that was idle while the AI drove begins anew too
     car.model->Load(slot);
     car.setup = std::make_unique<GarageSetup>();
     VehicleDefinition definition;
@@ -121,7 +122,8 @@ std::string Build(Vehicle& car, const VehicleEntry& entry, bool restart) {
     if (std::string fault = FindFault(car, definition); !fault.empty()) return fault;
     if (definition.engine.FuelConsumption > 0 && !(car.setup->general[GarageSetup::Fuel].GetMaximum() > 0))
         TRACE(1, "%s: the tank holds nothing (FuelRange)", definition.fileName.c_str());
-    // The garage has read the car before the session's fuel consumption was known.
+    // The garage read the car before the session's fuel consumption was known, and gets the right figure
+    // here.
     if (slot.IsPlayer()) PlayerGarageSetup.lapsPerFuel = car.setup->lapsPerFuel;
 
     if (IsNetworkGame()) netComm->SendFixedSetup(slot.index, *car.setup);

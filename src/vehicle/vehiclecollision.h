@@ -14,12 +14,12 @@ struct CollisionPart {
     double contactCoefficient = 0.5;  // of friction
     Vec3d position;                   // in the collision body's axes
     Matrix33d orientation;
-    SweptBox way;         // in this pass
-    bool placed = false;  // the mesh has followed it
+    SweptBox way;         // its way in this collision pass
+    bool placed = false;  // the mesh has been placed for this pass
     CollisionMesh mesh;   // inner points: pose before the pass, surface points: pose after it
 
-    void MeasureMesh();  // when that has been built
-    // For those few parts whose way comes near something.
+    void MeasureMesh();  // once the mesh has been built
+    // Places the mesh for this pass. Needed only for the few parts whose way comes near something.
     const CollisionMesh& PlaceMesh();
 };
 
@@ -34,14 +34,14 @@ struct VehicleCollision {
     bool touched = false;        // it has a contact in this pass
     bool damagePending = false;  // it got impulses in this pass
     float boundingRadius = 0;    // m, of all parts about the body's position
-    // Around all parts in this pass, and around those but the tyres, which stand on the track.
+    // Boxes around the way of all parts in this pass, and of all but the tyres, which stand on the track.
     SweptBox way, wayAboveTrack;
 
-    // What the pass has dealt out, in N s and in the body's axes.
+    // The impulses that the body got in this pass, in N s and in the body's axes.
     struct Impulses {
-        Vec3 sum, pointSum;  // of all impulses; of their points, weighted
-        float weight = 0;    // of the points
-        // As far as they may do damage.
+        Vec3 sum, pointSum;  // of all impulses; of their points, weighted by their size
+        float weight = 0;    // sum of the weights
+        // The part of the impulses that may do damage, summed by where it acts.
         Vec3 total, frontZone, middleZone, rearZone, frontWing, rearWing;
         std::array<Vec3, 4> wheels;
         std::array<Vec3, 12> parts;

@@ -9,7 +9,7 @@ std::optional<TriangleCrossing> IntersectSegmentTriangle(const Vec3d& p0, const 
                  after = Dot(normal, end) - plane;
     if (before <= 0 || after > 0) return {};
     const Vec3d hit = start + (end - start) * (before / (before - after));
-    // On each edge's inner side, where the opposite corner lies.
+    // Whether the hit is on the inner side of an edge, where the opposite corner lies.
     const auto inside = [&](const Vec3d& edge, const Vec3d& on, const Vec3d& opposite) {
         const Vec3d inward = Cross(normal, edge);
         return Dot(inward, opposite - on) * Dot(inward, hit - on) > 0;
@@ -19,7 +19,7 @@ std::optional<TriangleCrossing> IntersectSegmentTriangle(const Vec3d& p0, const 
 }
 
 float IntersectLinesXZ(const Vec3& direction, const Vec3& point, const Vec3& start, const Vec3& along) {
-    float distance, speed;  // from the line, and how fast `along` changes it
+    float distance, speed;  // distance from the line, and its change over `along`
     if (direction.x != 0) {
         const float slope = direction.z / direction.x;
         distance = (point.z - start.z) - slope * (point.x - start.x);

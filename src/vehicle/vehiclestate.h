@@ -26,28 +26,29 @@ struct VehicleSteps {
 
     int32_t passesPerTick = 1;
     float rotationThresholdSq = 0;  // (rad/s)2: a vehicle that turns faster gets one pass more
-    float passTime = 0.02f, passTimeExtra = 0.01f, currentPassTime = 0.02f;  // s; with one pass more
-    double lastStepTime = 0;                                                 // s
+    // In s; `passTimeExtra` is for steps with one pass more.
+    float passTime = 0.02f, passTimeExtra = 0.01f, currentPassTime = 0.02f;
+    double lastStepTime = 0;  // s
     uint8_t stepCounter = 0;
     bool activeThisTick = false;                     // took part in the last step
-    bool remoteCollides = true, remoteShown = true;  // the network's word on a remote vehicle, each step
-    bool settling = true;                            // has not moved since it was loaded
+    bool remoteCollides = true, remoteShown = true;  // set by the network in each step
+    bool settling = true;                            // has not moved since it was placed
 };
 
 struct VehicleMotion {
     Vec3 velocity, localVelocity;
     Vec3 angularVelocity;  // vehicle's axes
     Vec3 acceleration, localAcceleration;
-    float dryMass = 0, mass = 0, inverseMass = 0;  // without fuel, with it
+    float dryMass = 0, mass = 0, inverseMass = 0;  // kg without fuel, kg with fuel
     Vec3 inertia, inverseInertia;                  // about the vehicle's axes
     Vec3 torqueStabilisation;                      // factors of the torque about each axis
     Vec3 passForce, passTorque;                    // of the last simplified pass, vehicle's axes
 
     float GetSpeed() const { return velocity.Length(); }
     float GetForwardSpeed() const { return -localVelocity.z; }
-    // Both in the vehicle's axes.
+    // Point and velocity are in the vehicle's axes.
     Vec3 GetPointVelocity(const Vec3& point) const { return localVelocity + Cross(angularVelocity, point); }
-    // kg that an impulse along the unit axis meets at the point.
+    // The mass (kg) that an impulse at the point, along the unit axis, has to move.
     float GetInverseEffectiveMass(const Vec3& point, const Vec3& axis) const;
 };
 
@@ -55,13 +56,15 @@ struct VehicleInputs {
     static constexpr float brakeLightPedal = 0.025f;
 
     float throttle = 0, steering = 0, brake = 0;  // 0 to 1; steering from -1 left to 1 right
-    float throttleEcho = 0;                       // as it was asked for, before limiters and aids
+    float throttleEcho = 0;                       // throttle as asked for, before limiters and aids
     float tractionCut = 0;                        // throttle that an AI driver holds back for grip
     float steeringLock = 0;                       // rad of the front wheels at full steering
     bool brakeActive = false;
     bool headlightsOn = false;
     bool frontFlapOpen = false, rearFlapOpen = false;
-    float assistLevel = 0;  // holds the car back above its middle, helps it below; 0: none
+    // 0: none. In a network game a level holds the car back. Offline it does so above 128 / 255, and helps
+    // the car below that.
+    float assistLevel = 0;
 
     void SetSteering(float value) { steering = value; }
     void SetThrottle(float value) { throttle = value; }
@@ -73,15 +76,15 @@ struct VehicleFuel {
     float fuel = 0, fuelCapacity = 0;  // l
     float fuelConsumption = 0;         // l for each radian of the engine at full throttle
     float fuelMassPerUnit = 0;         // kg/l
-    float fuelEstimate = 0;            // `FuelEstimate`; laps for a litre are in the setup
+    float fuelEstimate = 0;            // `FuelEstimate` of the vehicle file
 };
 
 struct VehicleCondition {
     DamageDefinition damage;
     enum DamageState : int32_t { undamaged = 0, aeroDamage = 1, majorDamage = 2 };
     int32_t damageState = undamaged;
-    // Running time that is left, in s; the largest number: for ever.
     enum Failure { engineFailure, brakeFailure, gearboxFailure, suspensionFailure, failureCount };
+    // The running time in s until each part fails: FLT_MAX for never, below 0 when it has failed.
     std::array<float, failureCount> failureTimers{FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX};
     std::array<float, 3> engineFailureEffects{};  // 0 to 1: white smoke, black smoke, flames
     float tablesTime = -FLT_MAX;                  // s, when wear last changed the performance tables
@@ -94,9 +97,10 @@ struct VehicleCondition {
 };
 
 struct VehicleWhereabouts {
-    // Found again when a step asks after the vehicle has moved; the frames only read it.
+    // The waypoint that was nearest when a step last asked. It is searched again when a step asks after the
+    // vehicle has moved; frames only read it.
     mutable const Waypoint* nearestWaypoint = nullptr;
-    mutable Vec3 nearestWaypointPosition;  // where the vehicle was when it was found
+    mutable Vec3 nearestWaypointPosition;  // where the vehicle was when the waypoint was found
     Vec3 lastPlacedPosition;
     float widthClampTime = -10;  // s, for the replay: when it was last kept within the track's width
     float rideHeight = 0;        // m of the centre of mass above the ground, as last asked for
@@ -132,14 +136,14 @@ struct VehicleState : VehicleSteps,
                       VehicleShape {
     std::array<VehicleWheelState, 4> wheels;  // front left, front right, rear left, rear right
     const TireBrand* tireBrand = nullptr;
-    int32_t compound = 0;           // the last one fitted; each wheel knows its own
+    int32_t compound = 0;           // the one fitted most recently; each wheel knows its own
     float speedSensitivity = 1e9f;  // m/s at which the tyres have lost half their grip
 
     PerformanceTables performance;
-    // `AITableParams` and `AIPerfUsage`.
+    // From `AITableParams` and `AIPerfUsage` of the vehicle file.
     std::array<float, 2> tableRange{40000, 20};              // N of load, m of radius
-    std::array<float, 3> tableUsage{0.98f, 0.9725f, 0.97f};  // of brakes, braking grip, cornering grip
+    std::array<float, 3> tableUsage{0.98f, 0.9725f, 0.97f};  // used shares of brakes and grip
 
-    std::vector<PluginRecord*> plugins;  // that the vehicle file asks for, at most 10
+    std::vector<PluginRecord*> plugins;  // those that the vehicle file asks for, at most 10
     int32_t collisionBodyChecksum = 0, rules = 0;
 };

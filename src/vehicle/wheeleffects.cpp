@@ -1,4 +1,4 @@
-// What graphics and sound show at the wheels: skids, glowing brakes, sparks; and telling other players of it.
+// What graphics and sound show at the wheels: skids, glowing brakes, sparks. Other players get it too.
 #include "camera/replay/replayman.h"
 #include "collision/trackheight.h"
 #include "foundation/random.h"
@@ -53,7 +53,7 @@ void ShowReceivedEffects(FrameState& frame, const Vehicle& car) {
         shown.slideSpeed = touches ? velocity.Length() - slideThreshold : 0;
         shown.surface = nullptr;
     }
-    frame.scrapeIntensity = 0;  // nobody is told of it
+    frame.scrapeIntensity = 0;  // no message tells of scraping
 }
 
 }  // namespace
@@ -67,11 +67,12 @@ void Vehicle::FillWheelEffects() {
 
 void Vehicle::PostTerrainEvent() {
     Expect(HoldsSteps());
-    constexpr float shortest = 0.125f, longest = 4;  // s between two
+    constexpr float shortest = 0.125f, longest = 4;  // s between two events
     const auto now = float(game->GetSimTime());
     const float since = now - graphics->packedStateTime;
     if (since < shortest) return;
-    // A server fills no frame states, and under an instant replay they show the replay's moment.
+    // Frame states are of no use on a server, which fills none, or during an instant replay, when they show
+    // the replay's moment.
     const bool shownLive = !netComm->IsServer() && !replayMan->viewActive;
     const VehicleEffects effects = shownLive ? frameState.effects : GetOwnEffects(*this);
     const PackedGraphicsState before = graphics->packedState, &state = graphics->PackState(effects);

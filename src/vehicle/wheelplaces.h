@@ -8,6 +8,7 @@
 class GarageSetup;
 class VehicleDefinition;
 
-// In the frame of the graphics and at their height: lined up, centred and spread as definition and setup ask.
+// The wheels' places in the frame of the graphics, at the height that they have there: lined up, centred and
+// spread as definition and setup ask.
 std::array<Vec3d, 4> PlanWheelPlaces(const Vehicle::GraphicsLayout& graphics,
                                      const VehicleDefinition& definition, const GarageSetup& setup);

@@ -10,18 +10,18 @@
 struct CarAerodynamics::AirAt {
     Vec3d offset;      // world axes, from the centre of mass
     Vec3d air;         // m/s
-    double liftSpeed;  // m/s ahead, negative
+    double liftSpeed;  // the speed ahead that counts for lift: m/s, negative
 };
 
-// In a wake the air comes along: everything that presses the car down does so with less speed, the floor and
-// the diffuser like the wings.
+// In a wake the air moves along with the car. So everything that presses the car down has less speed to work
+// with: the floor and the diffuser like the wings.
 CarAerodynamics::AirAt CarAerodynamics::FindAir(const pmModelBody& chassis, const Vec3d& place,
                                                 const Vec3d& velocity, double draftLiftMult) const {
     const Vec3d speed = chassis.orientation.TransposeTimes(velocity), flow = airFlow.At(place.z);
     return {chassis.orientation * place, speed - flow, speed.z - draftLiftMult * std::min(0.0, flow.z)};
 }
 
-// Of a point of the chassis.
+// Finds the air at a point that moves with the chassis.
 CarAerodynamics::AirAt CarAerodynamics::FindAir(const pmModelBody& chassis, const Vec3d& place,
                                                 double draftLiftMult) const {
     const Vec3d offset = chassis.orientation * place;
@@ -62,7 +62,7 @@ void CarAerodynamics::AddForces(pmModelBody& chassis, const Surroundings& around
 
     body.surface.SetDrag(body.currentDrag + (front + rear) / 2 * body.dragPerHeight +
                          std::fabs(front - rear) * body.dragPerDifference);
-    // The body turns about itself: that has a drag of its own.
+    // The speed is that of the centre of mass: the turning of the body has a drag of its own.
     const AirAt at = FindAir(chassis, body.centre, chassis.velocity, body.draftLiftMult);
     AddAeroForces(chassis, at.offset, body.surface.Compute(GetSpin(chassis), at.air, at.liftSpeed));
     AddDiffuserForce(chassis, around, front, rear, at.air);
@@ -98,7 +98,7 @@ void CarAerodynamics::AddFenderForce(pmModelBody& chassis, const AeroElement& fe
                   {{0, lift * at.liftSpeed * at.liftSpeed, fender.currentDrag * at.air.z * at.air.z}, {}});
 }
 
-// Higher floors than that make no difference any more.
+// Limits a height of the floor: above this limit the diffuser's lift no longer changes.
 double CarAerodynamics::Diffuser::LimitFront(double height) const {
     const double own = definition.frontHeight[3];
     return std::min({height, definition.secondLimit, own > 0 ? own : DBL_MAX});
@@ -144,7 +144,8 @@ void CarAerodynamics::TakeReadout(const pmModelBody& chassis, const Surroundings
     const double lift = Dot(force, chassis.orientation.Column(1));
     const double drag = Dot(force, chassis.orientation.Column(2));
     const double pitch = Dot(torque, chassis.orientation.Column(0));
-    // Downforce and drag seen as one force on the road: where it acts tells how the axles share it.
+    // Takes downforce and drag together as one force on the road. The place where it acts tells how the axles
+    // share it.
     const Vec3d& ref = around.centreOfMass;
     const double total = drag - lift;
     const double centre = total != 0 ? (pitch + lift * ref.z - ref.y * drag) / total : 0;
@@ -165,7 +166,7 @@ double CarAerodynamics::GetMean(double Readout::*value) const {
 
 namespace {
 
-// Bent parts have more drag and less downforce, up to a point.
+// Bent parts have more drag and less downforce, up to a limit.
 void Bend(double& drag, double baseDrag, double& lift, double baseLift, double amount) {
     drag = std::clamp(drag + 0.23 * amount, baseDrag, baseDrag + 0.25);
     lift = std::clamp(lift + 0.18 * amount, baseLift, baseLift + 0.2);

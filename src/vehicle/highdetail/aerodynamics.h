@@ -20,11 +20,12 @@ class CarAerodynamics {
         AeroYawCurve yaw;
         Vec3d centre;
         double draftLiftMult = 0;
-        // Coefficients by the setting. Damage raises the constant terms.
+        // Coefficients by the wing's setting. Damage raises their constant terms.
         Quadratic lift{}, drag{};
         double baseLift = 0, baseDrag = 0;  // the constant terms of an undamaged wing
         double setting = 0, currentLift = 0, currentDrag = 0;
-        // The driver's flap: 0 closed, 1 open. Open it adds the first value and scales by the second.
+        // The driver's flap: 0 closed, 1 open. When it is open, the first value of `flapLift` and `flapDrag`
+        // is added to the coefficient, and the second scales it.
         double flap = 0;
         std::array<double, 2> flapLift{}, flapDrag{};
         double openLiftOffset = 0, openDragOffset = 0;
@@ -42,15 +43,15 @@ class CarAerodynamics {
     Wing frontWing, rearWing;
     std::array<AeroElement, 2> fenders;  // left, right
     double frontWingHeight = 0;          // m above the ground; the car measures it before each `AddForces`
-    double highestFrontWing = 0;         // m: from there on the ground makes no difference
+    double highestFrontWing = 0;         // m: above this the ground makes no difference
 
-    // Finds the chassis' point for one that the definition gives from the middle of an axle.
+    // Turns a point that the definition gives from the middle of an axle into one of the chassis frame.
     using AxlePoint = std::function<Vec3d(const Vec3d& point, bool front)>;
     void Setup(const GarageSetup& setup, const VehicleDefinition& definition, const AxlePoint& find);
     void SetRadiator(double value);
     double GetRadiator() const { return radiator; }
 
-    // The car at the moment, beside its chassis. Chassis frame unless a comment says otherwise.
+    // What the forces depend on besides the chassis. Chassis frame unless a comment says otherwise.
     struct Surroundings {
         Vec3d windFront, windRear;             // the air's own speed at both ends of the car, m/s, world
         std::array<double, 4> floorHeights{};  // m above the ground, of the floor's corners
@@ -59,8 +60,7 @@ class CarAerodynamics {
         double frontAxle = 0, rearAxle = 0;  // z
     };
     void AddForces(pmModelBody& chassis, const Surroundings& around);
-    // Since then: the air's own speed at the chassis' origin, and how fast air comes into an opening from
-    // ahead.
+    // The air's own speed at the chassis' origin, as the last `AddForces` found it.
     const Vec3d& GetWind() const { return airFlow.base; }
     double FindRamSpeed(const pmModelBody& chassis, const Vec3d& opening, double draftMult) const;
 
@@ -96,7 +96,7 @@ class CarAerodynamics {
         AeroYawCurve yaw;
         Vec3d centre;
         double undamagedBase = 0;
-        // Coefficient, negative for downforce, at heights of the floor.
+        // The lift coefficient at these heights of the floor, negative for downforce.
         double Lift(double front, double rear, double mean) const;
         double LimitFront(double height) const;
         double LimitRear(double height) const { return std::min(height, definition.secondLimit); }
@@ -107,7 +107,7 @@ class CarAerodynamics {
         Vec3d base, slope;
         Vec3d At(double z) const { return base + slope * z; }
     } airFlow;
-    std::array<double, 3> frontWingGroundEffect{};  // with the height's root, the height and its square
+    std::array<double, 3> frontWingGroundEffect{};  // factors of the height's root, the height and its square
     double radiator = 0;
     std::array<Readout, 8> readouts;
     size_t nextReadout = 0;

@@ -5,13 +5,13 @@ double AeroYawCurve::Factor(double x, double z) const {
     double factor = 1;
     const double angle = std::fabs(std::atan2(x, -z));
     if (yaw.factor != 1 && yaw.angle > 0 && angle < 2 * yaw.angle) {
-        // 1 straight ahead, the peak at its angle, 1 again at twice that.
+        // The factor is 1 straight ahead, has its peak at the given angle and is 1 again at twice that angle.
         const double u = angle / yaw.angle;
         factor += ((1 - u) * 4 + u * u) * u * u * (yaw.factor - 1);
     }
     const double square = x * x + z * z;
     if (square <= 0) return factor;
-    const double straight = z * z / square;  // of the air that comes from ahead
+    const double straight = z * z / square;  // share of the air that comes from ahead
     return (1 - (1 - std::pow(straight, 4)) * yaw.sideways) * factor;
 }
 

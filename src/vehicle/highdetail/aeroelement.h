@@ -21,20 +21,22 @@ class AeroYawCurve {
 class AeroBody {
   public:
     void Set(const AeroSurface& definition);
-    // Of the part moving ahead.
+    // Coefficients of a part that moves ahead.
     void SetLift(double coefficient) { ahead().y = coefficient; }  // negative: downforce
     void SetDrag(double coefficient) { ahead().z = coefficient; }
 
     struct Forces {
         Vec3d force, torque;
     };
-    // The lift of forward motion goes by a speed of its own, which other cars' wake changes.
+    // `liftSpeed` is the speed ahead that counts for lift. The vehicle file says how much the wake of
+    // other cars lowers it.
     Forces Compute(const Vec3d& spin, const Vec3d& air, double liftSpeed) const;
 
   private:
     Vec3d& ahead() { return surface.directions[AeroSurface::Fore]; }
 
-    // What an angle changes: linear and quadratic up to a limit, which has the angle's sign.
+    // How an angle changes a coefficient: linear and quadratic up to a limit, which has the sign of the
+    // angle.
     struct AngleTerm {
         double linear = 0, quadratic = 0, limit = 0;
         double At(double angle) const;
@@ -53,6 +55,6 @@ struct AeroElement {
     AeroYawCurve yaw;
     Vec3d centre;
 
-    void Setup(const FenderDefinition& definition);  // the centre is the caller's
+    void Setup(const FenderDefinition& definition);  // the caller sets the centre
     void ApplySetting(double value);
 };

@@ -16,7 +16,7 @@ namespace {
 enum AidMode { lift = 1, blip = 2 };
 
 void NotifyPlugins(const std::array<uint8_t, aidCount>& aids) {
-    constexpr int firstVersion = 2;  // of the interface that has this call
+    constexpr int firstVersion = 2;  // of the plug-in interface that has this call
     const GameModeSettings& mode = playerFile->Current();
     DrivingAidInfo info;
     std::copy(aids.begin(), aids.end(), info.aids);
@@ -49,7 +49,7 @@ void AidTuning::Setup(const VehicleDefinition& definition) {
     absOnFourWheels = definition.ABS4Wheel;
     absGrip = definition.ABSGrip;
     absLevels = {level(definition.ABSLevel[0]), level(definition.ABSLevel[1])};
-    constexpr double mostPenalty = 0.1;  // of the car's mass
+    constexpr double mostPenalty = 0.1;  // share of the car's mass
     for (size_t aid = 0; aid < penalties.size(); ++aid)
         for (size_t k = 0; k < 4; ++k)
             penalties[aid][k] =
@@ -108,7 +108,7 @@ void HighDetailVehicle::UpdateLaunchState(StepInput& input) {
     }
     lastInput.launchButton = button;
     if (launch.state == launchOff) return;
-    constexpr int shiftsUp = 4, tractionMask = 3;  // of the car's launch variables
+    constexpr int shiftsUp = 4, tractionMask = 3;  // bits of the car's `LaunchVariables`
     if (gearbox.gear == 0 || launch.variables & shiftsUp) {
         input.aids[aidShiftMode] |= upshifts;
         input.flags |= 1;
@@ -116,7 +116,7 @@ void HighDetailVehicle::UpdateLaunchState(StepInput& input) {
     input.aids[aidThrottleControl] = uint8_t(launch.variables & tractionMask);
 }
 
-// The car moves off under launch control, with a clutch that still slips.
+// Whether the car is moving off under launch control with a clutch that still slips.
 bool HighDetailVehicle::SlipsAtLaunch() const {
     return launch.state == launchRunning && gearbox.gear == 1 && engine.speed > drivetrain.speed;
 }
@@ -156,10 +156,11 @@ void HighDetailVehicle::LimitBrakeSlip(const StepInput& input, std::array<double
     if (level == 0) return;
     const double strength = aidTuning.absLevels[size_t(std::min(level, 2)) - 1];
     const auto& [slope, base] = aidTuning.absGrip;
-    // Below 0 the brakes would drive the car.
+    // The share of the braking that is left. Below 0 the brakes would drive the car.
     const auto kept = [&](double grip) { return std::max(0.0, 1 - strength * (1 - grip)); };
     const double least = std::ranges::min_element(wheels, {}, &HighDetailWheel::gripUsed)->gripUsed;
-    // One valve for all wheels goes by the one that slips most, and may add to the pedal's pressure.
+    // With one valve for all wheels, the wheel that slips most decides, and the valve may add to the pedal's
+    // pressure.
     for (size_t i = 0; i < 4; ++i)
         if (!aidTuning.absOnFourWheels)
             brakes[i] *= kept(slope * least + base);
@@ -167,13 +168,14 @@ void HighDetailVehicle::LimitBrakeSlip(const StepInput& input, std::array<double
             brakes[i] *= kept(std::clamp(slope * wheels[i].gripUsed + base, 0.0, 1.0));
 }
 
-// Brakes one side when the car turns otherwise than it moves and is steered.
+// Brakes the wheels of one side when the car turns too much or too little for its motion and its steering.
 void HighDetailVehicle::Stabilise(const StepInput& input, std::array<double, 4>& brakes) {
     const int level = input.aids[aidStabilityControl];
     if (level == 0 || GetForwardSpeed() <= 3) return;
     const double threshold = level == 1 ? 0.08 : 0.04, gain = level == 1 ? 0.45 : 0.9,
                  limit = level == 1 ? 0.15 : 0.3;
-    const double yawRate = Dot(chassis->angularVelocity, chassis->orientation.Column(1));  // to the right
+    // In rad/s to the right.
+    const double yawRate = Dot(chassis->angularVelocity, chassis->orientation.Column(1));
     const double steered = -0.5 * steeringGear.lock.maximum * steering;
     const double error = GetSlideAngle() - steered - 0.1 * yawRate;
     const double excess = std::max(std::fabs(error) - threshold, 0.0);

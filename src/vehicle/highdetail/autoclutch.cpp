@@ -6,7 +6,7 @@
 #include "racecontrol/steward.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 
-// Opens it where the engine would stall, and lets it in smoothly when moving off.
+// Opens the clutch where the engine would stall, and closes it smoothly when the car moves off.
 void HighDetailVehicle::WorkClutch(const StepInput& input, double previous) {
     if (gearbox.gear == 0) {
         driverClutch = 1;
@@ -28,7 +28,8 @@ void HighDetailVehicle::WorkClutch(const StepInput& input, double previous) {
     if (input.aids[aidShiftMode] > 0 && IsHeldForStart()) driverClutch = 1;
 }
 
-// The car may rev but not creep while the lights are on.
+// Whether the clutch stays open at the start of a race, so that the car may rev but does not creep before the
+// lights go out.
 bool HighDetailVehicle::IsHeldForStart() const {
     if (!game || !game->IsRaceSession() || !playerFile->holdClutchOnStart || !steward) return false;
     constexpr double reaction = 0.33;  // s

@@ -17,7 +17,7 @@
 
 namespace {
 
-// The game drives: everything that helps is on.
+// Turns every aid fully on, for a car that the game drives.
 void TakeFullAids(StepInput& input) {
     input.aids[aidThrottleControl] = 3;
     input.aids[aidAntilockBrakes] = 2;
@@ -36,9 +36,10 @@ void TakeFullAids(StepInput& input) {
 void HighDetailVehicle::DriveInPits(StepInput& input) {
     constexpr const char* message = "AUTOPIT ACTIVE";
     const bool inPitLane = owner && owner->pitState->inPitLane;
-    // On a track without a path it would drive straight into a wall.
+    // On a track without a path the car would drive straight into a wall.
     const bool active = input.aids[aidAutopit] > 0 && inPitLane && aiDatabase->IsMainPathComplete();
-    // Switched off in the lane, the aid leaves the limiter on if the driver has a button to end it.
+    // If the aid is switched off in the pit lane, the speed limiter stays on in a car whose driver can switch
+    // it off himself.
     const bool keepsLimiter = !active && inPitLane && pitLimiter.fitted;
     if (input.aids[aidAutopit] > 0 || (autopitActive && !keepsLimiter)) SetSpeedLimiter(active, false);
     if (active != autopitActive) {
@@ -71,8 +72,8 @@ void HighDetailVehicle::DriveByItself(StepInput& input) {
     input.controls.brake = float(pedals.braking);
 }
 
-// To the stall when there is a stop to make, else to the exit. Gives how far the way lies to the right of the
-// racing line.
+// Drives to the stall when there is a stop to make, else to the exit. Returns how far the way lies to the
+// right of the racing line.
 double HighDetailVehicle::DriveThroughPits(StepInput& input, double pathOffset) {
     if (gearbox.gear < 0) RequestGear(0, GearReason::automatic);
     const VehiclePitState& pit = *owner->pitState;
@@ -84,10 +85,10 @@ double HighDetailVehicle::DriveThroughPits(StepInput& input, double pathOffset) 
     if (!passesStall && (pit.state == PitStatus::approaching || pit.state == PitStatus::stopped)) {
         input.stallDistance = stall.distance;
         pedals.KeepMargin((stall.distance + 0.5) / 2 - stall.closingSpeed);
-    } else {  // also when a stop was requested in the garage or the lane
+    } else {  // a stop requested in the garage or the lane does not count yet
         LeavePits(input, exitLight.has_value(), pedals);
     }
-    constexpr double sideways = 3, range = 25, queueing = 0, flowing = 9;  // m, m/s
+    constexpr double sideways = 3, range = 25, queueing = 0, flowing = 9;  // m, m, m/s, m/s
     ForEachCarAhead(sideways, range, [&](double, double itsSpeed) {
         pedals.KeepMargin(itsSpeed - GetForwardSpeed() + (exitLight ? queueing : flowing));
     });
@@ -96,7 +97,7 @@ double HighDetailVehicle::DriveThroughPits(StepInput& input, double pathOffset) 
 }
 
 void HighDetailVehicle::LeavePits(const StepInput& input, bool exitClosed, AidPedals& pedals) const {
-    constexpr double stands = 1;  // m: in its garage it waits for its driver
+    constexpr double stands = 1;  // m: this near to its garage the car waits for its driver
     if (!input.wantsToLeave &&
         (Vec3d(owner->GetGarageLocation().position) - GetReferencePointWorld()).Length() < stands)
         pedals = {0, 1};
@@ -123,7 +124,7 @@ HighDetailVehicle::StallPlace HighDetailVehicle::FindStall(double pathOffset) co
             Dot(chassis->velocity, ahead)};
 }
 
-// In and out on half a wave each, and straight before it stops.
+// The car swings into the stall and out of it along a cosine, and runs straight just before it stops.
 double HighDetailVehicle::StallPlace::GetShift() const {
     constexpr double straight = 7.5;  // m
     const double reach = 2 * std::fabs(side) + 11.5;
@@ -132,8 +133,8 @@ double HighDetailVehicle::StallPlace::GetShift() const {
     return wave < 1 ? side * std::cos(pi / 2 * wave) : 0;
 }
 
-// Before the start of a race the car goes to its place on the grid, or follows the one ahead. Gives how fast
-// it may be for that.
+// Before the start of a race the car goes to its place on the grid, or follows the car ahead. Returns how
+// fast it may be for that.
 double HighDetailVehicle::FindStartPlace(Vec3d& target) const {
     constexpr double anySpeed = 1000;  // m/s
     if (!owner || !steward || !game->IsRaceSession()) return anySpeed;

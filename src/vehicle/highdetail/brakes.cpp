@@ -29,7 +29,8 @@ void CarBrakes::Setup(const GarageSetup& setup, const VehicleDefinition& definit
 
 namespace {
 
-// 1 inside the brake's window of temperatures, half beyond its limits.
+// The share of its torque that a brake has at its temperature: 1 inside the best range, half beyond the
+// limits.
 double BrakeFade(const HighDetailWheel& wheel) {
     const double t = wheel.brakeTemperature;
     const auto fade = [](double x) { return 1 - 0.5 * (3 - 2 * x) * x * x; };
@@ -39,7 +40,8 @@ double BrakeFade(const HighDetailWheel& wheel) {
     return t > wheel.brakeOptimumHigh ? fade((t - wheel.brakeOptimumHigh) * wheel.brakeHotFadeScale) : 1;
 }
 
-// The driver is told by the vehicle that he drives here.
+// A wheel does not know its vehicle. The failure is noted for the one vehicle that a player drives on this
+// computer.
 void ReportBrakeFailure() {
     for (int i = 0; i < dynMan->GetActiveCount(); ++i)
         if (const VehicleSlot* const slot = dynMan->GetSlot(i);
@@ -72,7 +74,7 @@ void HighDetailWheel::UpdateBrake(double step) {
             heat /= discThickness;
             brakeTorqueFactor = BrakeFade(*this) * brakeFullFactor;
         }
-    } else if (discFailureThickness > 0) {  // also when the car was taken over like that
+    } else if (discFailureThickness > 0) {  // the disc is broken, perhaps since another driver had the car
         brakeTorqueFactor = 0;
         heat /= discFailureThickness;
     }

@@ -11,7 +11,7 @@ class GarageSetup;
 class VehicleDefinition;
 struct AntiSwayDefinition;
 
-// With what the driver may change while driving.
+// An anti-roll bar, with the setting that the driver may change on the way.
 struct AntiSwayBar {
     double motionFactor = 1;
     bool springBased = false, zeroDetaches = false, onboard = false;
@@ -27,8 +27,8 @@ struct AntiSwayBar {
 struct CarBrakes {
     double pressure = 0, rearBias = 0;
     double frontHandbrakePressure = 0, rearHandbrakePressure = 0;
-    double frontHandbrake = 0, rearHandbrake = 0;                // inputs
-    double frontHandbrakeRelease = 2, rearHandbrakeRelease = 2;  // of the centre differential
+    double frontHandbrake = 0, rearHandbrake = 0;                // 0 to 1, as the driver pulls them
+    double frontHandbrakeRelease = 2, rearHandbrakeRelease = 2;  // pull that frees the centre differential
     GarageParameter biasSetting;
     bool onboardBias = false;
 
@@ -37,8 +37,8 @@ struct CarBrakes {
 
 struct SteeringGear {
     struct Lock {
-        double set = 0, maximum = 0, inverseMaximum = 0;  // rad
-        double current = 0, fraction = 0;                 // by speed; fraction of the maximum
+        double set = 0, maximum = 0, inverseMaximum = 0;  // rad, rad, 1/rad
+        double current = 0, fraction = 0;                 // at the present speed; share of the maximum
         std::array<double, 2> rackTravel{};               // m at full lock, left and right
     } lock;
     struct Bar {
@@ -46,11 +46,11 @@ struct SteeringGear {
         double restLength = 0;  // m
     };
     std::array<Bar, 2> bars;                  // left, right
-    double torque = 0, scale = 0, ratio = 0;  // of the steering wheel
+    double torque = 0, scale = 0, ratio = 0;  // N on the rack, 1/(N m), m of rack for each rad
     double askedAngle = 0;                    // rad that the front wheels shall turn to the right
 
     void Steer(double steering);
-    // What a bar pushes or pulls with, in N, whichever of its bodies the model file names first.
+    // The force in N with which a bar pushes or pulls, whichever of its bodies the model file names first.
     double GetBarForce(const pmModel& model, size_t side) const;
 };
 

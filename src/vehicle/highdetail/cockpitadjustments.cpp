@@ -5,7 +5,7 @@
 
 namespace {
 
-// Up, down, or for 0 back to the car's own setting.
+// Moves a setting one choice up or down; with 0 steps, back to the car's own choice.
 void MoveChoice(GarageParameter& setting, int steps) {
     setting.Choose(steps == 0 ? setting.defaultChoice : setting.chosen + (steps > 0 ? 1 : -1));
 }

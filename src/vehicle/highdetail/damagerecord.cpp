@@ -10,7 +10,7 @@ namespace {
 
 constexpr size_t wheelBlock = 21, floatStart = 4 * wheelBlock;
 
-// A value in 16 bits over a range; beyond it the ends.
+// Packs a value into 16 bits over a range. Values beyond the range become its ends.
 struct Packing {
     float low, high, scale;
 

@@ -40,7 +40,7 @@ std::vector<InputHistory::Record> InputHistory::Read() const {
 }
 
 std::vector<ScreenLine> MakeTraceLines(std::span<const float> values, int trace, int right, size_t limit) {
-    // The first three lie over one another, the others below.
+    // The first three traces lie over one another, the others below.
     const float middle = 31 + 42 * float(std::max(trace - 2, 0));
     std::vector<ScreenLine> lines(std::min(values.size(), limit));
     for (size_t k = 0; k < lines.size(); ++k) {
@@ -124,7 +124,7 @@ uint32_t TemperatureColour(double kelvin) {
 
 void HighDetailWheel::CaptureContact(const pmModelBody& chassis) {
     const std::unique_lock lock(contactDisplay.lock, std::try_to_lock);
-    if (!lock) return;  // it is being drawn
+    if (!lock) return;  // the display is being drawn
     contactDisplay.orientation = chassis.orientation;
     contactDisplay.position = chassis.orientation * staticPosition + chassis.position;
     contactDisplay.count = 0;

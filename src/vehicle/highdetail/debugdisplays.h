@@ -17,7 +17,7 @@ class InputHistory {
     struct Record {
         VehicleControls controls;
         float steeringTorque = 0;  // N m
-        float forceFeedback = 0;   // of the input devices
+        float forceFeedback = 0;   // as the input devices give it
     };
     static constexpr size_t length = 1600;
 
@@ -30,9 +30,11 @@ class InputHistory {
     size_t next = 0;
 };
 
-// One of the seven traces of the graph, from the right edge back in time. Values: the newest first.
+// Makes the lines of one of the seven traces of the graph, from the right edge back in time. The newest value
+// comes first.
 std::vector<ScreenLine> MakeTraceLines(std::span<const float> values, int trace, int right, size_t limit);
 std::string FormatRawSteering(float torque);
 
-// Where a tyre touches the ground, seen from above. Sorts the display's entries: its lock is held.
+// Adds lines that show where a tyre touches the ground, seen from above. Sorts the display's entries, so the
+// caller has to hold its lock.
 void AddContactLines(HighDetailWheel::ContactDisplay& display, int wheel, std::vector<ScreenLine>& lines);

@@ -9,7 +9,7 @@
 #include "input/hwinput.h"
 #include "vehicle/highdetail/highdetailvehicle.h"
 
-// With the clutch pressed they roll, turn and tip the car.
+// With the clutch pressed, Ctrl, Shift and Alt roll, turn and tip the car.
 void HighDetailVehicle::ApplyTestTorques() {
     if (GetControlValue(CC_ClutchIn) < 0.5f) return;
     struct Test {
@@ -18,7 +18,8 @@ void HighDetailVehicle::ApplyTestTorques() {
         int axis;
     };
     constexpr Test tests[] = {{0x1D, 0x9D, 25000, 2}, {0x2A, 0x36, 75000, 1}, {0x38, 0xB8, 50000, 0}};
-    // Not a key that the player drives with: by default Alt shifts, and that goes with the clutch.
+    // A key that the player drives with does not count: by default Alt shifts gears, and that goes with the
+    // clutch.
     const auto isPressed = [](int key) {
         return IsKeyTriggered(key) && !std::ranges::count(controller->assignments, ControlAssignment{0, key},
                                                           &PFController::current);
@@ -30,7 +31,7 @@ void HighDetailVehicle::ApplyTestTorques() {
 
 namespace {
 
-// Scan codes with what is held beside them.
+// Scan codes, with the keys that are held beside them in the high byte.
 constexpr uint16_t windKey = 0x0011, failureKey = 0x2012, tireModelKey = 0x2014, contactKey = 0x200D;
 
 // Acts once for each press.
@@ -58,7 +59,7 @@ void ShowSetting(const char* label, const char* value) {
 
 void HighDetailVehicle::TakeDevelopmentKeys() {
     static KeyLatch failure(failureKey), tireModel(tireModelKey), contacts(contactKey);
-    // Not where it is the throttle: it would push the car along every straight.
+    // The wind key has no effect where it is also the throttle: it would push the car along every straight.
     const bool isThrottle = controller->assignments[CC_Throttle].current == ControlAssignment{0, ScanCode::w};
     if (owner && !isThrottle && IsKeyTyped(windKey))
         owner->vehicle->windFront = owner->vehicle->windRear = Vec3(chassis->velocity * 0.1);

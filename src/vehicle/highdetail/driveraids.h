@@ -9,7 +9,7 @@
 
 class VehicleDefinition;
 
-enum AutomaticShifting { upshifts = 1, downshifts = 2 };  // bits of that aid's level
+enum AutomaticShifting { upshifts = 1, downshifts = 2 };  // bits of the level of `aidShiftMode`
 enum ShiftRequest { lowerGear = -1, nextGear = 1, toNeutral = 2 };
 enum LaunchState { launchOff, launchArmed, launchRunning };
 
@@ -19,15 +19,15 @@ struct StepInput {
     std::array<uint8_t, aidCount> aids{};  // the levels of this step
     int flags = 0;                         // 1 automatic lift, 2 automatic blip
     int shift = 0;                         // a `ShiftRequest`
-    int pressedShift = 0;                  // the same as the buttons say, also when it is not allowed
+    int pressedShift = 0;                  // what the buttons ask for, even if it is not allowed
     double steeringShare = 1;              // of the driver's steering that the car obeys
     bool inPits = false;                   // the car drives through the pit lane by itself
-    bool wantsToLeave = false;             // the driver's foot is on the throttle there
+    bool wantsToLeave = false;             // in the pits: the driver's foot is on the throttle
     double stallDistance = 1000;           // m to the stall where it is to stop
-    bool pedalsSwapped = false;            // reverse, with the brake pedal driving
+    bool pedalsSwapped = false;            // in reverse, where the brake pedal drives
 };
 
-// What the car's file says of them.
+// How the car's file tunes the aids.
 struct AidTuning {
     double autoUpshiftGrip = 0, autoDownshiftGrip = 0;
     std::array<double, 2> tractionControlGrip{}, absGrip{};
@@ -43,5 +43,5 @@ struct AidTuning {
 struct AidPedals {
     double gas = 1, braking = 0;
 
-    void KeepMargin(double margin);  // slows down as the margin (m/s) to something ahead shrinks
+    void KeepMargin(double margin);  // m/s that the car is below its safe speed; brakes when negative
 };

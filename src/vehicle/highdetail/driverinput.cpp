@@ -83,7 +83,7 @@ void HighDetailVehicle::ApplyDriverInput() {
     lastInput.clutch = driverClutch;
 }
 
-// The last four seconds, for the force-feedback graph.
+// Adds this step to the graph of controls and force feedback, which shows the last four seconds.
 void HighDetailVehicle::RecordInput(const VehicleControls& controls) {
     InputHistory* const history = inputHistory.load(std::memory_order_acquire);
     if (!history) return;

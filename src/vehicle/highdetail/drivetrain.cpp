@@ -12,7 +12,8 @@ namespace {
 
 enum Unknown { brake0, brake1, brake2, brake3, mesh, clutch, unknownCount };
 
-// 0 holds; else the sign of the torque with which it slips.
+// The state of a coupling, from the difference in speed between its sides: 0 when it holds, else the sign of
+// the torque with which it slips.
 int SlipSign(double difference) { return difference == 0 ? 0 : difference > 0 ? -1 : 1; }
 
 double EventTime(double difference, double rate) {
@@ -60,7 +61,7 @@ struct HighDetailVehicle::Couplings {
     std::array<int, 4> wheelState{};
     int gearState = 0, clutchState = 0;
 
-    std::array<double, unknownCount> torque{};  // solved
+    std::array<double, unknownCount> torque{};  // N m: the solution
     std::array<double, 4> wheelAcceleration{}, wheelTotal{};
     double drivelineAcceleration = 0, engineAcceleration = 0;
 
@@ -112,11 +113,11 @@ void HighDetailVehicle::Couplings::Solve() {
         last[clutch] = inverseDriveline + inverseEngine;
         last[unknownCount] = drivelineTorque * inverseDriveline - engineTorque * inverseEngine;
     }
-    static_cast<void>(SolveLinearSystem(rows, unknownCount));  // regular with inertias above 0
+    static_cast<void>(SolveLinearSystem(rows, unknownCount));  // never fails, as all inertias are above 0
     for (int i = 0; i < unknownCount; ++i) torque[size_t(i)] = rows[i][unknownCount];
 }
 
-// Couplings that would have to hold more than they can begin to slip.
+// Lets those couplings slip that would have to hold more than they can. False when there are none.
 bool HighDetailVehicle::Couplings::ReleaseOverloaded() {
     bool released = false;
     for (size_t k = 0; k < 4; ++k) {
@@ -155,7 +156,7 @@ double LockTorque(const Locking& locking, double difference, double through) {
     return locking.pump * difference + (difference > 0 ? ramp : -ramp);
 }
 
-// It brings the speeds together, but not past each other.
+// Limits the torque of a differential: it may bring the two speeds together, but not past each other.
 double LimitLock(double torque, double difference, double remaining) {
     return difference * remaining < 0 ? torque * difference / (difference - remaining) : torque;
 }
@@ -222,7 +223,7 @@ HighDetailVehicle::Couplings HighDetailVehicle::PrepareCouplings(double step) {
         c.driven[k] = drivetrain.IsDriven(k);
         drivenCount += c.driven[k];
     }
-    constexpr double neutralShare = 0.35, slowest = 2;  // of the friction; rad/s
+    constexpr double neutralShare = 0.35, slowest = 2;  // share of the friction; rad/s
     const double friction = drivetrain.clutchFriction * (gearbox.gear == 0 ? neutralShare : 1);
     c.drivelineTorque = -friction * std::clamp(drivetrain.speed / slowest, -1.0, 1.0);
     c.engineTorque = engine.torque = engine.FindTorque(throttle, condition.IsFailed(), step);
@@ -247,7 +248,8 @@ double HighDetailVehicle::SumOfDrivenSpins(const Couplings& c) const {
     return c.SumOfDriven({wheels[0].spinRate, wheels[1].spinRate, wheels[2].spinRate, wheels[3].spinRate});
 }
 
-// Turns everything until the time is over or a slipping coupling comes to hold; gives the time that took.
+// Turns the drivetrain until the time is over or a slipping coupling comes to hold. Returns the time that
+// this took.
 double HighDetailVehicle::TurnDrivetrain(Couplings& c, double timeLeft) {
     std::array<double, 4> stops;
     double time = timeLeft;
@@ -282,7 +284,8 @@ double HighDetailVehicle::TurnDrivetrain(Couplings& c, double timeLeft) {
     return time;
 }
 
-// The bodies feel what turned the wheels, and the chassis and axle hold against it.
+// Applies the torques that turned the wheels to their bodies, and the opposite ones to the chassis and the
+// axle, which hold against them.
 void HighDetailVehicle::ApplyDrivetrainReactions(const Couplings& c, double share) {
     const double meshTorque = c.torque[mesh] * share, perWheel = c.gearFactor * meshTorque;
     drivetrain.wheelTorque = perWheel;

@@ -67,7 +67,7 @@ void CarEngine::Reset() {
 double HighDetailEngineCurve::Lookup(double speed, double throttle, double ram) const {
     if (points.size() < 2) return 0;
     const double x = speed / spacing;
-    const size_t i = size_t(std::fmin(std::fmax(x, 0), double(points.size() - 2)));  // also for no number
+    const size_t i = size_t(std::fmin(std::fmax(x, 0), double(points.size() - 2)));  // NaN gives 0
     const double share = x - double(i);
     const Point &a = points[i], &b = points[i + 1];
     const double closed = a.closed + (b.closed - a.closed) * share;
@@ -77,7 +77,7 @@ double HighDetailEngineCurve::Lookup(double speed, double throttle, double ram) 
     return closed + throttle * gain;
 }
 
-// `live`: stores what the engine burns.
+// With `live` the fuel that the engine takes is stored.
 double CarEngine::TorqueAt(double atSpeed, double throttle, bool blown, bool live) {
     if (blown) throttle = 0;
     if (!table) return curve.Lookup(atSpeed, throttle, ramSpeed);

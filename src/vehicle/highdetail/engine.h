@@ -19,7 +19,7 @@ struct HighDetailEngineCurve {
     };
     static constexpr double spacing = 8;
     std::vector<Point> points;
-    double boostTorque = 1, boostPower = 0;  // of the applied boost level
+    double boostTorque = 1, boostPower = 0;  // factor and gain of the present boost level
     double ramTorque = 0, ramPower = 0;
 
     double Lookup(double speed, double throttle, double ram) const;
@@ -30,40 +30,40 @@ class CarEngine {
     CarEngine();
     ~CarEngine();
     void Setup(const EngineDefinition& definition, const GarageSetup& setup);
-    void Reset();  // what stays when the car is let go
+    void Reset();  // called when the car is released
 
     double speed = 0, torque = 0, inverseInertia = 0;
     double brakingMap = 0;  // throttle that stays open for each rad/s
     double revLimit = 0, limiterLow = 0, limiterHigh = 0, clampSpeed = 0;
     double idleLow = 0, idleHigh = 0, inverseIdleSpan = 0, idleThrottle = 0;
 
-    // The torque at its speed; over the rev limit it cuts hard for a while.
+    // The torque at the engine's present speed. Over the rev limit the engine is cut off for a while.
     double FindTorque(double throttle, bool blown, double step);
     double GetSpeedLimited() const { return speed > 0 ? std::min(speed, clampSpeed) : 0; }
 
     // --- fuel and air -----------------------------------------------------------------------------
-    double fuelFeed = 1;                                // 0 starved to 1
-    double fuelInUse = 0;                               // of an engine with reference conditions
+    double fuelFeed = 1;                                // 0 (starved) to 1
+    double fuelInUse = 0;                               // factor of the consumption; unused without `table`
     double ramSpeed = 0;                                // m/s of the air that comes into its intake
     bool HasConditions() const { return bool(table); }  // its torque follows air and mixture
-    // Of boost and ram pressure.
+    // Factors by which boost and ram pressure raise fuel use and wear.
     double GetFuelFactor() const;
     double GetWearFactor() const;
 
     // --- boost ------------------------------------------------------------------------------------
     GarageParameter boostSetting;
-    bool boostAvailable = false;  // to the driver
-    int boostLevel = -1;          // the applied one
+    bool boostAvailable = false;  // whether the driver may change it
+    int boostLevel = -1;          // the level in use
     void ApplyBoostLevel(int level);
     void ApplyMaxBoost();
     void ApplySelectedBoost();
-    double GetBoostSpeed() const { return boostLevel * boostRevStep; }  // by which it raises the limits
+    double GetBoostSpeed() const { return boostLevel * boostRevStep; }  // added to the rev limits
 
     // --- starter ----------------------------------------------------------------------------------
-    static constexpr double stallShare = 128;  // it has stalled below this part of its idle speed
+    static constexpr double stallShare = 128;  // an engine has stalled below idle speed / 128
     bool running = false;                      // switched on: it turns by itself, or may be started
     bool onboardStarter = false;
-    double starterTime = 0, starterThreshold = 0;  // s left; at the second it begins to turn the engine
+    double starterTime = 0, starterThreshold = 0;  // s left; at the threshold the engine is heard to catch
     void Start(bool instant);
 
   private:

@@ -40,7 +40,7 @@ void EngineCondition::SetRadiator(double setting) {
     radiatorCooling = radiatorCoolingTerms[0] + radiatorCoolingTerms[1] * setting;
 }
 
-// Gauges follow their value slowly, and fall once it has boiled.
+// Gauges follow their value slowly, and fall while the temperature is above its limit.
 static void MoveGauge(double& gauge, double value, double temperature, double limit, double step) {
     constexpr double halfPi = pi / 2;
     if (temperature > limit) value *= std::max(0.0, std::sin(limit / temperature * halfPi));
@@ -67,7 +67,8 @@ void EngineCondition::UpdateTemperatures(double step, double speed, double fuelR
 void EngineCondition::Ruin() { life = std::min(life, failureRequested); }
 
 bool EngineCondition::Wear(double step, double speed, double factor) {
-    // Each doubles with its step above the reference.
+    // Wear by speed doubles with every so many rad/s above a reference, and wear by heat with every so many
+    // kelvins.
     const double bySpeed = std::exp2((speed - wearSpeed) * wearSpeedScale);
     const double byHeat = std::exp2((oilTemperature - wearTemperature) * wearTemperatureScale);
     const bool requested = life == failureRequested;
@@ -79,7 +80,7 @@ bool EngineCondition::Wear(double step, double speed, double factor) {
 }
 
 void EngineCondition::CoolDown(double step, bool stands) {
-    constexpr double silent = -36.4, fading = -26.4;  // of the life's countdown
+    constexpr double silent = -36.4, fading = -26.4;  // s: values of `life`, which counts on below 0
     if (life < silent) {
         if (extraWear > 0) extraWear = std::min(0.6, extraWear + step * 0.002);
         return;
@@ -103,7 +104,7 @@ void EngineCondition::ShowNextFailure() {
         second = first != 0, first = 0;
 }
 
-// Chance decides what is seen of it, and whether the engine limps on for a while.
+// Chance decides what is seen of a failure, and whether the engine limps on for a while.
 void EngineCondition::Fail(bool heavy, bool bySpeed) {
     auto& [first, second, third] = failureEffects;
     const bool isFirst = first == 0 && second == 0 && third == 0;

@@ -12,21 +12,21 @@ class EngineCondition {
 
     double oilTemperature = 0, waterTemperature = 0, oilLimit = 0;
     double oilGauge = 0;  // pressure
-    // At the engine's speed, in rad/s; the car's and the air's own speed are m/s along the car.
+    // The engine's speed is in rad/s. The speeds of the car and of the wind are in m/s along the car.
     void UpdateTemperatures(double step, double speed, double fuelRate, double carSpeed, double windSpeed);
 
-    double life = 0;       // s; at 0 it fails, and from there the time since is counted
-    double extraWear = 0;  // of an engine that limps on
+    double life = 0;       // s; at 0 the engine fails, then it counts on while the car stands
+    double extraWear = 0;  // of an engine that limps on after a failure
     bool IsFailed() const { return life <= 0; }
     void Ruin();  // it fails in the next step
-    // True when it fails now.
+    // Wears the engine for one step. True when it fails now.
     bool Wear(double step, double speed, double factor);
-    // After the failure its effects die down while the car stands.
+    // Lets the effects of a failure die down while the car stands.
     void CoolDown(double step, bool stands);
 
     std::array<double, 3> failureEffects{};  // 0 to 1: white smoke, black smoke, flames
     bool ShowsFailure() const { return failureEffects != std::array<double, 3>{}; }
-    void ShowNextFailure();  // a development key goes through them
+    void ShowNextFailure();  // a development key goes through the effects
 
   private:
     void Fail(bool heavy, bool bySpeed);
@@ -34,6 +34,6 @@ class EngineCondition {
     double combustionHeat = 0, engineSpeedHeat = 0, oilMinimumCooling = 0;
     std::array<double, 2> oilWaterHeatTransfer{};
     double waterMinimumCooling = 0, radiatorCooling = 0, radiatorDraft = 0;
-    std::array<double, 2> radiatorCoolingTerms{};  // constant, and with the setting
+    std::array<double, 2> radiatorCoolingTerms{};  // constant term, and factor of the setting
     double wearSpeed = 0, wearSpeedScale = 0, wearTemperature = 0, wearTemperatureScale = 0;
 };

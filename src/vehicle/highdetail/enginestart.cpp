@@ -15,7 +15,7 @@ bool HighDetailVehicle::CanStartEngine() const {
 }
 
 void HighDetailVehicle::StartStalledEngine(int shiftLevel) {
-    constexpr double patience = -3;  // s
+    constexpr double patience = -3;  // s: a value of `starterTime`, which counts on below 0
     const char* const message = "Select neutral or disengage clutch to start engine";
     if (shiftLevel >= 2) RequestGear(CarGearbox::neutral, GearReason::automatic);
     if (gearbox.gear == CarGearbox::neutral || driverClutch == 1) return StartEngine(false);
@@ -36,5 +36,5 @@ void HighDetailVehicle::TurnStarter() {
     PostRemoveMessageEvent(TranslateText("Select neutral or disengage clutch to start engine"));
     if (engine.speed >= engine.idleHigh) return;
     engine.speed = std::min(engine.speed + stepLength * engine.idleHigh * 9, engine.idleHigh);
-    if (engine.speed < engine.idleHigh) engine.starterTime = DBL_MIN;  // on in the next step
+    if (engine.speed < engine.idleHigh) engine.starterTime = DBL_MIN;  // the starter goes on in the next step
 }

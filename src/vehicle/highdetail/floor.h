@@ -16,16 +16,17 @@ class CarFloor {
     static constexpr size_t pointCount = 12;
     struct Point {
         Vec3d place;                               // chassis frame
-        const TerrainMaterial* surface = nullptr;  // none: no ground below
+        const TerrainMaterial* surface = nullptr;  // null: no ground below
         double height = 0, restHeight = 0;         // m above the ground
     };
     std::array<Point, pointCount> points;  // the first four below the wheels
 
-    // The axles' middles in the chassis frame; there the floor is so far below the centre of mass.
+    // The middles of the axles are in the chassis frame. `centreHeight` is how far the floor lies below the
+    // centre of mass.
     void Setup(const GarageSetup& setup, const VehicleDefinition& definition, const Vec3d& frontAxle,
                const Vec3d& rearAxle, double centreHeight);
     void AddForces(pmModelBody& chassis, Vehicle* vehicle);
-    // The jacks: springs from the corners to points so high above the ground. All 0 lets the car go.
+    // Lifts the car's corners by these heights (m), on springs that serve as jacks. All 0 lets the car go.
     void SetAnchors(const pmModelBody& chassis, const std::array<double, 4>& heights);
 
   private:
@@ -36,5 +37,5 @@ class CarFloor {
     std::array<Vec3d, 4> anchors;  // world
 };
 
-// Points of the chassis look for ground from a little above themselves.
+// Finds the ground below a point of the chassis. The search begins a little above the point.
 [[nodiscard]] std::optional<GroundPoint> FindGroundBelowChassis(const Vec3d& point);

@@ -9,7 +9,7 @@
 
 namespace {
 
-// The random table as a function of a steadily growing value: smooth, and the same for all who ask.
+// Smooth noise from the random table. The same position always gives the same value.
 double TableNoise(double position) {
     const double whole = std::floor(position);
     const size_t i = size_t(std::fmod(whole, randomTableSize) + randomTableSize) % randomTableSize;
@@ -46,7 +46,7 @@ double HighDetailVehicle::GetFuelPressure() const {
     return full * (low + SmoothNoise() * (high - low));
 }
 
-// Burns fuel and keeps the tank's weight; gives the rate that also heats the engine.
+// Burns fuel and updates the tank's weight. Returns the rate of burning, which also heats the engine.
 double HighDetailVehicle::BurnFuel(double speed) {
     if (tank.fuel <= 0) return 0;
     const double rate = engine.HasConditions() ? engine.fuelInUse * tank.consumption * speed

@@ -33,8 +33,8 @@ void CarGearbox::Setup(const VehicleDefinition& definition, const GarageSetup& s
     blipThrottle = std::clamp(definition.DownshiftBlipThrottle, 0.0, 1.0);
 }
 
-// Below its speed a gear gives way to the one below, so that the engine ends short of the upshift speed:
-// further short in the lower gears.
+// Below its downshift speed a gear gives way to the next lower one. The speeds are chosen so that the engine
+// then turns slower than the upshift speed, by a margin that depends on the gear.
 void CarGearbox::SetDownshiftSpeeds(const std::array<double, 3>& algorithm, double idle) {
     downshiftSpeeds.fill(idle);
     const double first = ratios[1], span = ratios[size_t(forwardGears)] - first;

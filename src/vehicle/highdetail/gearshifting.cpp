@@ -18,8 +18,8 @@ void HighDetailVehicle::RequestGear(int gear, int reason) {
     int direction = gear == reverse ? 1 : gear == neutral ? 0 : gear > gearbox.gear ? 1 : -1;
     double elapsed = 0;
     if (reason == GearReason::direct && gearbox.gear == neutral && gear > 0) {
-        // The lever comes through neutral: the time there counts.
         if (-gearbox.GetRatio(gear) * MeanDrivenSpin() > engine.speed) direction = -1;
+        // The lever has come through neutral, and the time that it was there counts towards the change.
         elapsed = std::max(0.0, simTime - gearbox.lastRequest.time);
     }
     gearbox.shiftDirection = direction;
@@ -44,9 +44,9 @@ void HighDetailVehicle::SetVelocity(const Vec3d& velocity, const Vec3d& angularV
     const double speed = -Dot(velocity, chassis->orientation.Column(2));
     for (HighDetailWheel& wheel : wheels) wheel.spinRate = wheel.saved.spinRate = -speed / wheel.tireRadius;
 
-    // The lowest gear that leaves room to rev, more of it at low speed.
     const double spin = MeanDrivenSpin();
     const double share = std::clamp(0.45 + 0.01 * std::fabs(speed), 0.0, 0.85);
+    // The lowest gear that leaves the engine room to rev: more room at low speed.
     int gear = gearbox.forwardGears;
     while (gear > 1 && -gearbox.GetRatio(gear - 1) * spin < share * engine.revLimit) --gear;
     engine.speed = -gearbox.GetRatio(gear) * spin;
@@ -63,7 +63,7 @@ void HighDetailVehicle::SetVelocity(const Vec3d& velocity, const Vec3d& angularV
         HighDetailWheel& wheel = At(i);
         if (!wheel.suspensionBody || wheel.detached) continue;
         wheel.AlignUpright(*chassis);
-        // The wheel goes along: left where it was steered to, it would count as pulled off.
+        // The wheel moves with its upright. Left where it was, it would count as pulled off.
         if (const std::optional<Vec3d> anchor = FindPulledApartJoint(wheel))
             wheel.wheelBody->position =
                 wheel.suspensionBody->position + wheel.suspensionBody->orientation * *anchor;
@@ -92,7 +92,7 @@ void HighDetailVehicle::ContinueGearChange(int shiftLevel, bool clutchAid, int f
         return;
     }
     const double clutchTime =
-        down ? gearbox.downshiftClutchTime : gearbox.upshiftClutchTime;  // below 0, as the timer then is
+        down ? gearbox.downshiftClutchTime : gearbox.upshiftClutchTime;  // negative, as the timer is by then
     if (gearbox.semiAutomatic || clutchAid) {
         constexpr int liftFlag = 1, blipFlag = 2;
         if (down && (gearbox.semiAutomatic || flags & blipFlag) && engine.speed < matching)
@@ -130,11 +130,12 @@ void HighDetailVehicle::DropForbiddenShifts(StepInput& input) const {
     const bool hasty =
         gearbox.lastRequest.code == byHand && repeat >= 1 && repeat <= 4 && since < (repeat + 1) * 0.05;
     const bool pending = repeat == 5 && gearbox.shiftDirection != 0;
-    // The automatic shifting never selects reverse, so a request for it repeats nothing.
+    // Right after an automatic change, a request for the same change came too late and is dropped. One for
+    // reverse is not, since the automatic shifting never selects that.
     const bool justShifted = gearbox.lastRequest.code == byAid && (up || gearbox.gear != 0) &&
                              since < double(playerFile->autoShiftOverrideTime);
     const int automatic = input.aids[aidShiftMode];
-    // Nor does it go below first without a neutral there.
+    // In a box without neutral the automatic shifting does not go below first either.
     const int lowest = gearbox.neutralAllowed ? 0 : 1;
     const bool itsOwn = !gearbox.manualOverride && (up ? automatic & upshifts && gearbox.gear >= 0
                                                        : automatic & downshifts && gearbox.gear > lowest);
@@ -142,24 +143,27 @@ void HighDetailVehicle::DropForbiddenShifts(StepInput& input) const {
 }
 
 // A lever tells at all times where it stands. While the car changes gears by itself only a move into another
-// gear counts, or out of reverse: else the lever would take back every change at once. Without that one which
-// rests in neutral, or is not plugged in, leaves the gears to the shift buttons.
+// gear counts, or out of reverse: else the lever would take back every change at once. When the driver
+// changes gears himself, a lever that rests in neutral, or is not plugged in, leaves the gears to the shift
+// buttons.
 bool HighDetailVehicle::ObeysLever(const StepInput& input, int gear) const {
     const int level = input.aids[aidShiftMode], lever = input.controls.gear;
     if (level == 0 && launch.state == launchOff) return lever != 0 || lever != lastInput.gear;
     // Automatic downshifts leave the car in neutral where it stops, but do not take it out again.
     if (level == downshifts && gear == 0 && lever > 0 && throttle >= 0.2) return true;
-    // Without them it is the driver who selects neutral there, or the engine would stall.
+    // With automatic upshifts alone the driver has to select neutral where the car stops, or the engine would
+    // stall.
     if (level == upshifts && lever == 0 && gear > 0 && throttle < 0.2 && engine.speed < engine.idleHigh)
         return true;
     return lever != lastInput.gear && (lever != 0 || gear < 0);
 }
 
-// False when the driver has not touched the lever.
+// False when the driver has asked for no gear, neither with the lever nor with a button.
 bool HighDetailVehicle::ShiftByHand(const StepInput& input) {
     const VehicleControls& controls = input.controls;
-    // A button that is held shifts once, also when its first moment came too early. Two that went down for
-    // neutral never come up at the same moment: the last one is no new press.
+    // A button that is held shifts once, even if it was first pressed too early to count. Two buttons that
+    // were pressed together for neutral never come up at the same moment: the one that is still down is no
+    // new press.
     const bool shifts = input.pressedShift != lastInput.shift && lastInput.shift != toNeutral &&
                         (input.shift == nextGear || input.shift == lowerGear);
     const bool neutral = controls.neutral && !lastInput.neutral;
@@ -175,7 +179,7 @@ bool HighDetailVehicle::ShiftByHand(const StepInput& input) {
         return true;
     }
     if (shifts) {
-        const int stop = controller->stopSequentialIfNeutral;  // 1 from first, 2 from reverse
+        const int stop = controller->stopSequentialIfNeutral;  // 1: not down from first, 2: not up from -1
         const bool stopped =
             controller->IsNeutralConfigured() && ((input.shift == lowerGear && gear == 1 && stop & 1) ||
                                                   (input.shift == nextGear && gear == -1 && stop & 2));
@@ -211,8 +215,8 @@ void HighDetailVehicle::ShiftAutomatically(const StepInput& input) {
     const bool mayReverse = controller->autoReverse && level == (upshifts | downshifts);
     const double speed = chassis->velocity.Length();
 
-    // Held long enough with the car at rest, the brake pedal goes on to drive backwards; the other one, which
-    // brakes in reverse, goes back to neutral.
+    // Braking for long enough changes the direction: in a car at rest the brake pedal selects reverse, and in
+    // reverse the throttle pedal, which brakes there, selects neutral.
     const bool standsReady = gearbox.gear == 0 || (gearbox.gear == 1 && !gearbox.neutralAllowed);
     const bool asksReverse = standsReady && mayReverse && brake > 0.1 && speed < 1 && !WaitsWithBrake();
     reverseHold = asksReverse || input.pedalsSwapped ? reverseHold + brake * stepLength : 0;

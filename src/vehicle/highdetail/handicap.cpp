@@ -7,7 +7,7 @@
 namespace {
 
 double ClampAcceleration(float acceleration) { return std::clamp(double(acceleration), -50.0, 50.0); }
-// The vehicle goes ahead at more than a walking pace.
+// Whether the vehicle goes ahead at more than 1 m/s.
 bool GoesAhead(const Vehicle& vehicle) { return vehicle.localVelocity.z < -1; }
 
 }  // namespace

@@ -23,18 +23,18 @@ class HeadModel {
     struct Pose {
         Vec3d offset, angles;  // from the neutral pose, in the chassis frame
     };
-    // As much of it as the profile wants to see.
+    // The head's pose, scaled by the player's settings for the movement of the head.
     Pose GetPose(const pmModelBody& chassis, bool clamped) const;
 
   private:
     struct Spring {
         enum Kind { sliding, normal, freeDamping };
         Kind kind = normal;
-        Vec3d direction{0, 1, 0};                                   // of a sliding spring, chassis frame
-        Vec3d headPoint;                                            // head frame
-        Vec3d bodyPoint;                                            // chassis frame
-        double freeLength = 0;                                      // m; above 0 it acts only beyond it
-        double stiffness = 0, damping = 0;                          // N/m, N s/m
+        Vec3d direction{0, 1, 0};           // of a sliding spring, chassis frame
+        Vec3d headPoint;                    // head frame
+        Vec3d bodyPoint;                    // chassis frame
+        double freeLength = 0;              // m; above 0: the spring acts only beyond it
+        double stiffness = 0, damping = 0;  // N/m, N s/m
         double stiffnessSlope = notGiven, dampingSlope = notGiven;  // per metre of extension
         static constexpr double notGiven = -1e18;
     };

@@ -14,7 +14,7 @@ HighDetailVehicle::HighDetailVehicle() {
 HighDetailVehicle::~HighDetailVehicle() { Release(); }
 
 void HighDetailVehicle::BindModelBodies(std::string_view modelFile) {
-    static_cast<void>(model.Load(modelFile));  // it reports by itself, and is empty when the file is faulty
+    static_cast<void>(model.Load(modelFile));  // a faulty file is reported there, and leaves the model empty
     savedForces.assign(model.bodies.size(), {});
     chassis = model.FindBody("body");
     rearAxle = model.FindBody("rear_axle");

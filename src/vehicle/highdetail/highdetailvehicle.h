@@ -39,7 +39,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     HighDetailVehicle();
     ~HighDetailVehicle() override;
 
-    std::string fault;  // why it could not be built
+    std::string fault;  // why the car could not be built
 
     // --- the interface, in its order --------------------------------------------------------------
     void Load(VehicleSlot& slot) override;
@@ -186,25 +186,25 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void TransferDefinition(const GarageSetup& setup, const VehicleDefinition& definition);
     void SetupHead(const Vec3& eyePoint, std::string_view headFile);
 
-    // All of it for files that were read already. False, with the reason in the trace log, when they do not
-    // make a car that can be driven.
+    // Builds the car from files that were read already. False, with the reason in the trace log, when they do
+    // not make a car that can be driven.
     [[nodiscard]] bool Build(const GarageSetup& setup, VehicleDefinition& definition,
                              const Vehicle::GraphicsLayout& graphics);
 
     const pmModel& GetModel() const { return model; }
-    // Drives by these controls in place of the player's devices; none: by the devices again.
+    // Drives by these controls in place of the player's devices; null: by the devices again.
     void SetControls(const VehicleControls* controls) { otherControls = controls; }
 
   private:
     using AirReadout = CarAerodynamics::Readout;
 
-    // === its parts ================================================================================
+    // === the parts of the car =====================================================================
     VehicleSlot* owner = nullptr;
     double simTime = 0, stepLength = 0;
 
     pmModel model;  // the bodies, and what ties them together
     pmModelBody* chassis = nullptr;
-    pmModelBody* rearAxle = nullptr;  // of a rigid axle
+    pmModelBody* rearAxle = nullptr;  // null without a rigid axle
     pmModelBody* headBody = nullptr;
     HeadModel head;
     std::array<HighDetailWheel, 4> wheels;
@@ -216,7 +216,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     FuelTank tank;
     CarEngine engine;
     EngineCondition condition;
-    Vec3d intake;  // of the engine, chassis frame
+    Vec3d intake;  // the engine's air intake, chassis frame
     double intakeDraftMult = 0;
     CarGearbox gearbox;
     CarDrivetrain drivetrain;
@@ -225,16 +225,17 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     const TireBrand* tireBrand = nullptr;
     int frontCompound = 0, rearCompound = 0;
 
-    // From the chassis' centre of mass, in its frame: to that of the whole car, and to the graphics' origin.
+    // The whole car's centre of mass, and the graphics' origin: both from the chassis' centre of mass, in its
+    // frame.
     Vec3d referencePoint, bodyOrigin;
     double cgHeight = 0;  // m above the reference height
     double trackBarHeight = 0;
-    double wedge = 0, wedgePushrodRate = 0;  // m of pushrod per unit of wedge
+    double wedge = 0, wedgePushrodRate = 0;  // the setting, and m of pushrod for each unit of it
     Vec3d collisionForce, collisionTorque;
 
     // --- what the car obeys -----------------------------------------------------------------------
     double steering = 0, throttle = 0, brake = 0;  // after the aids: -1 to 1, and 0 to 1
-    double driverClutch = 0, gearboxClutch = 0;    // open: by pedal and aids, and by the gearbox
+    double driverClutch = 0, gearboxClutch = 0;    // 1 open: by pedal and aids, and by the gearbox
     double unfilteredSteering = 0, unfilteredThrottle = 0, unfilteredBrake = 0, unfilteredClutch = 0;
     double throttleCut = 0;
     int holdState = notHeld;
@@ -256,24 +257,25 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     double wetGripFactor = 0;
     Vec3d aidForce, aidTorque;  // on the chassis
     bool specialControl = false, autopitActive = false;
-    bool pushExplained = false;  // in this step, which computes its forces many times
+    // Whether this step has told the driver how to be pushed: forces are computed many times in a step.
+    bool pushExplained = false;
     struct PathCache {
         const Waypoint* waypoint = nullptr;
-        Vec3d position{};     // of the car when it was found
-        int64_t edition = 0;  // of the paths: a changed track is searched anew
+        Vec3d position{};     // of the car when the waypoint was found
+        int64_t edition = 0;  // of the track's paths: after a change they are searched anew
     } pathWaypoint, recoveryWaypoint;
     double besideLine = 0;  // m to the right of the racing line that full steering help keeps
 
     const VehicleControls* otherControls = nullptr;
     struct {
-        int shift = 0;  // a button counts when it goes down
+        int shift = 0;  // the button that was down: only a new press counts
         int gear = -2;  // where the lever stood; -2: there is none
         bool neutral = false, launchButton = false;
         double clutch = 0;
     } lastInput;
-    double reverseHold = 0;                             // s that the pedal was held for the other direction
-    std::unique_ptr<InputHistory> ownedHistory;         // made by the thread that draws it
-    std::atomic<InputHistory*> inputHistory = nullptr;  // and then filled by the steps
+    double reverseHold = 0;                             // s of full braking towards a change of direction
+    std::unique_ptr<InputHistory> ownedHistory;         // `inputHistory`'s object, made by the drawing thread
+    std::atomic<InputHistory*> inputHistory = nullptr;  // null until the history is drawn; steps fill it
     int editorMode = 0;
 
     // --- to go back to ----------------------------------------------------------------------------
@@ -289,10 +291,10 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     std::vector<GoodBody> goodBodies;  // after the last step that went well
     std::vector<double> goodCondition;
     bool badStateReported = false;
-    int64_t substepDebt = 0;  // how far it has lately needed more than its share of them
+    int64_t substepDebt = 0;  // substeps that the car has lately needed beyond its share
     bool stiffnessReported = false;
 
-    // === what happens to them =====================================================================
+    // === what happens to the parts ================================================================
     HighDetailWheel& At(int wheel) { return wheels[size_t(wheel)]; }
     const HighDetailWheel& At(int wheel) const { return wheels[size_t(wheel)]; }
 
@@ -303,8 +305,8 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     Vec3d* FindSuspensionBarPoint(const pmModelBody& body, std::string_view bar);
     void ApplyCaster(const GarageSetup& setup);
     void SetupSteeringGeometry(const GarageSetup& setup, const VehicleDefinition& definition);
-    // A point that the definition gives from the middle of an axle, and in height from the car's floor: in
-    // the chassis frame.
+    // Turns a point into the chassis frame that the definition gives from the middle of an axle and, in
+    // height, from the car's floor.
     Vec3d FromAxle(const Vec3d& point, bool front) const;
     Vec3d AxleCentre(bool front) const;  // between the wheel bodies, chassis frame
     const TireCompound* GetCompound(int wheel) const;
@@ -325,7 +327,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
 
     // --- the step ---------------------------------------------------------------------------------
     void TakeDevelopmentKeys();
-    bool UsesSlipCurves() const;  // in place of rigid-ring tyres
+    bool UsesSlipCurves() const;  // else the car has rigid-ring tyres
     void StepMidpoint(bool adaptive);
     void StepSixTimes(double targetTime);
     void StageSemiImplicit(double step);
@@ -336,7 +338,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void UpdateWheelBodies();
     void GuardUprights();
     std::optional<Vec3d> FindPulledApartJoint(const HighDetailWheel& wheel) const;
-    // Temperatures, wear and fuel: what lasts from step to step besides the motion.
+    // Calls the function for each value of temperature, wear and fuel, which last from step to step.
     template <class Function>
     void ForEachConditionValue(Function function);
     bool IsStateFinite();
@@ -364,7 +366,7 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void ApplyDrivetrainReactions(const Couplings& c, double share);
     void StepDrivetrain(double step);
 
-    bool AreDrivenWheelsAbove(double value) const;  // their share of grip that is left
+    bool AreDrivenWheelsAbove(double value) const;  // compares the share of grip that is left
     void ContinueGearChange(int shiftLevel, bool clutchAid, int flags);
     void ManageEngineAndGearbox(int shiftLevel, int clutchAid, int flags);
     void LimitThrottle(double boost);

@@ -34,10 +34,10 @@ struct HighDetailWheel {
     void SetSpringRubber(double rate) { spring.linearRate = springRateBase + springRubberFactor * rate; }
 
     // --- every step -------------------------------------------------------------------------------
-    void UpdateBody();                              // its wheel body follows the carrier and the spin
-    void AlignUpright(const pmModelBody& chassis);  // as the alignment has it, turning with the car
-    void ComputeForce(bool onSlipCurves, double time, VehicleSlot* owner);  // on the wheel body
-    double TakeAxleTorque();  // from the wheel body: the drivetrain turns the wheel
+    void UpdateBody();                              // moves the wheel body with its carrier and turns it
+    void AlignUpright(const pmModelBody& chassis);  // turns the upright to its toe and camber
+    void ComputeForce(bool onSlipCurves, double time, VehicleSlot* owner);  // adds it to the wheel body
+    double TakeAxleTorque();  // takes it off the wheel body: the drivetrain turns the wheel
     void UpdateBrake(double step);
     void UpdateHeatAndWear(double step);  // of a tyre on slip curves
     void UpdatePickup(double step);
@@ -48,25 +48,25 @@ struct HighDetailWheel {
     void SetWear(double wear);
     void Puncture();
     void StepRing(bool last, double step);            // a rigid-ring tyre, before the forces are computed
-    void ResetRing();                                 // where the wheel is, without a twist
-    void RestoreRing();                               // likewise, as warm, full and worn as it was
+    void ResetRing();                                 // puts the ring where the wheel is, without a twist
+    void RestoreRing();                               // `ResetRing` with its last heat, pressure and wear
     void CaptureContact(const pmModelBody& chassis);  // for the contact display
 
     int wheelIndex = 0;
 
     // --- bodies and place -------------------------------------------------------------------------
     pmModelBody* wheelBody = nullptr;
-    pmModelBody* suspensionBody = nullptr;  // the upright; none: the wheel hangs on the rear axle
-    pmModelBody* carrier = nullptr;         // the one of the two that carries it
-    pmModelJoint* wheelJoint = nullptr;     // between the two
+    pmModelBody* suspensionBody = nullptr;  // the upright; null: the wheel hangs on the rear axle
+    pmModelBody* carrier = nullptr;         // what carries the wheel: upright or rear axle
+    pmModelJoint* wheelJoint = nullptr;     // between wheel and upright
     bool detached = false;                  // the wheel is off
-    bool springDetached = false;            // and so is its suspension
+    bool springDetached = false;            // the wheel's suspension is off as well
     Vec3d staticPosition;                   // of the wheel when the car stands, chassis frame
-    Vec3d uprightPosition;                  // likewise
-    // Rotation vectors: of what carries the wheel relative to the chassis (toe and camber of a wheel with an
-    // upright), and of the wheel relative to its carrier, as set up and as crashes have bent it.
+    Vec3d uprightPosition;                  // of the upright when the car stands, chassis frame
+    // Rotation vectors. The alignment is that of the upright to the chassis: toe and camber. The other two
+    // are those of the wheel to what carries it: as set up, and as crashes have bent it.
     Vec3d alignment, setupAngles, currentAngles;
-    bool alignmentSet = false;  // currentAngles count
+    bool alignmentSet = false;  // whether currentAngles are in use
     double bend = 0;            // rad, accumulated
 
     // --- spin -------------------------------------------------------------------------------------
@@ -80,7 +80,7 @@ struct HighDetailWheel {
     double motionRatio = 1;
     double springRateBase = 0, springRubberFactor = 0;  // rate = base + factor x rubber
     Vec3d springOnSuspension, springOnChassis;          // attachments in their bodies' frames
-    Vec3d suspensionOffset, chassisOffset;              // the same in world axes, from the bodies' centres
+    Vec3d suspensionOffset, chassisOffset;              // the attachments in world axes, from bodies' centres
     Vec3d springDirection;                              // from the chassis to the suspension
     double springRestLength = 0, springLength = 0, springTravel = 0, springSpeed = 0, springForce = 0;
 
@@ -88,7 +88,7 @@ struct HighDetailWheel {
     double tireRadius = 0.325, radiusSpinGrowth = 0;  // m, m per rad/s
     double treadHalfWidth = 0;
     double tireSpring = 0, tireDamper = 0;
-    double speedRadiusBase = 0, speedRadiusGain = 0;  // radius by speed, in use above 0
+    double speedRadiusBase = 0, speedRadiusGain = 0;  // radius by speed; used if the base is above 0
     double pressureSpringRate = 0, speedSpringGain = 0, pressureSpringBase = 0;
     double rollRadiusBase = 0, rollRadiusSpeedGain = 0, rollRadiusLoadScale = 0, rollRadiusLoadExponent = 0;
     double rimRadius = 0, rimSpring = 0, rimDamper = 0, rimSparkSpeed2 = 0;
@@ -101,11 +101,11 @@ struct HighDetailWheel {
     TireLoadCurve latPeakSlip, longPeakSlip;  // the slip of best grip, by load
     const TireSlipCurve *latCurve = nullptr, *brakingCurve = nullptr, *tractiveCurve = nullptr;
     double gripUsedScale = 0;
-    double trailFactor = 0;  // m/N
+    double trailFactor = 0;  // m/N: trail by load
     double slipHeatBase = 0, slipHeatPeakGain = 0;
     double camberLatEffect = 0, optimumCamber = 0, camberLongEffect = 0, camberRiseScale = 0,
            camberFallScale = 0;
-    double lowSpeedLimit = 0, lowSpeedInverse = 0;  // m/s, below which the tyre stands by its anchor
+    double lowSpeedLimit = 0, lowSpeedInverse = 0;  // m/s, s/m; a slower tyre is held by its anchor
 
     // --- tyre: what the last force evaluation left ------------------------------------------------
     Vec3d anchorPoint;
@@ -128,7 +128,7 @@ struct HighDetailWheel {
     // --- tyre: heat, pressure and wear ------------------------------------------------------------
     double referenceTemperature = 293.15, optimumTemperature = 0, inverseOptimumTemperature = 0;
     double coldGripSlope = 0, hotGripSlope = 0, blowTemperature = 0;
-    double optimumPressureBase = 0, optimumPressureLoadGain = 0, pressureGripSlope = 0;  // kPa
+    double optimumPressureBase = 0, optimumPressureLoadGain = 0, pressureGripSlope = 0;  // kPa, kPa/N, factor
     std::array<double, 3> treadTemperature{};                                            // across the tread
     double carcassTemperature = 0;
     double gasConstant = 0, tirePressure = 0, setPressure = 0;         // kPa/K, kPa, kPa
@@ -152,11 +152,11 @@ struct HighDetailWheel {
 
     // --- rigid-ring tyre --------------------------------------------------------------------------
     std::unique_ptr<RigidRingTire> ringTire;
-    int ringStepCounter = 0;      // its heat moves on every third step
+    int ringStepCounter = 0;      // the ring's heat is updated in every third step
     Vec3d ringForce, ringTorque;  // on the wheel body
     Vec3d rollingDirection;       // backwards along the ground
 
-    // Where it touches the ground, for the contact display.
+    // Where the tyre touches the ground, for the contact display.
     struct ContactEntry {
         Vec3d position;       // world
         uint32_t colour = 0;  // 0xRRGGBB

@@ -31,7 +31,7 @@ void HighDetailVehicle::GuardUprights() {
     }
 }
 
-// The anchor on the upright of a wheel that has left it; none when all is well.
+// The place on the upright from which a wheel has been pulled away; none when all is well.
 std::optional<Vec3d> HighDetailVehicle::FindPulledApartJoint(const HighDetailWheel& wheel) const {
     const pmModelJoint* const joint = wheel.wheelJoint;
     if (!joint) return {};
@@ -77,7 +77,8 @@ void HighDetailVehicle::KeepGoodState() {
     }
 }
 
-// The pose of the last step that went well, at rest: what made it fail may still be there.
+// Puts the car back into the pose of the last good step, but at rest: the cause of the failure may still be
+// there.
 void HighDetailVehicle::ReturnToLastGoodState() {
     if (!badStateReported) TRACE(1, "The car's motion could not be computed; it is stopped where it was");
     badStateReported = true;

@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr double usualTireRadius = 0.325, usualTireRate = 275000;  // m, N/m: without a tyre
+constexpr double usualTireRadius = 0.325, usualTireRate = 275000;  // m, N/m: for a car without a tyre
 constexpr double emptyTankMass = 0.5;                              // kg
 
 double Mean(double a, double b) { return (a + b) / 2; }
@@ -27,7 +27,7 @@ double Mean(double a, double b) { return (a + b) / 2; }
 struct BarEnds {
     Vec3d *onA, *onB;  // world points
 };
-// The ends of a bar between two bodies; none when it ties others.
+// The ends of a bar between two bodies; none for a bar that ties other bodies.
 std::optional<BarEnds> GetEnds(pmModelBar& bar, const pmModelBody* a, const pmModelBody* b) {
     if (!b || !bar.Connects(a, b)) return {};
     return bar.positiveBody == a ? BarEnds{&bar.positiveEnd, &bar.negativeEnd}
@@ -69,7 +69,8 @@ class HighDetailVehicle::Layout {
         const TireParameters* const tire = GetTire(wheel);
         return tire ? tire->Radius : usualTireRadius;
     }
-    // Where the chassis is, points of its frame lie this much further in the world. It isn't turned yet.
+    // Turns a point of the chassis frame into one of the world. The chassis has its place there, but is not
+    // turned yet.
     Vec3d ToWorld(const Vec3d& point) const { return car.chassis->position + point; }
 
     void PlanWheels() {
@@ -79,7 +80,7 @@ class HighDetailVehicle::Layout {
             places[i].y = referenceHeight - setup.GetValue(i, GarageSetup::RideHeight) + GetTireRadius(i);
     }
 
-    // Places the centre of mass of the sprung car so that that of the whole car is where the setup wants it.
+    // Places the centre of mass of the sprung car so that the whole car has its own where the setup wants it.
     void BalanceMasses() {
         if (car.tank.body)
             car.tank.body->mass = emptyTankMass, car.tank.body->inverseMass = 1 / emptyTankMass;
@@ -106,7 +107,7 @@ class HighDetailVehicle::Layout {
             add(wheel.suspensionBody, places[wheel.wheelIndex]);
         }
         const Vec3d rearMiddle = (places[2] + places[3]) * 0.5;
-        if (car.rearAxle)  // it keeps its place between its wheels
+        if (car.rearAxle)  // the axle keeps its place between its wheels
             add(car.rearAxle, rearMiddle + car.rearAxle->position -
                                   (car.At(2).wheelBody->position + car.At(3).wheelBody->position) * 0.5);
         const Vec3d tank(definition.FuelTankPos.x + rearMiddle.x,
@@ -136,7 +137,7 @@ class HighDetailVehicle::Layout {
 
     void FindLoads() {
         const double tankMass = car.tank.body ? car.tank.body->mass : 0, mass = car.chassis->mass + tankMass;
-        const Vec3d sprung = tankPlace * (tankMass / mass);  // the chassis itself is at the origin
+        const Vec3d sprung = tankPlace * (tankMass / mass);  // the chassis's own centre of mass is the origin
         const double left = Mean(places[0].x, places[2].x), right = Mean(places[1].x, places[3].x);
         const double front = Mean(places[0].z, places[1].z), rear = Mean(places[2].z, places[3].z);
         const double rearShare = (front - sprung.z) / (front - rear);
@@ -172,7 +173,7 @@ class HighDetailVehicle::Layout {
         return tire->SpringBase + tire->SpringkPa * pressure;
     }
 
-    // What lies between the chassis and the axle moves with the axle.
+    // Moves the rear axle to its wheels. The joints and bars between it and the chassis move along.
     void MoveAxle() {
         pmModelBody* const axle = car.rearAxle;
         if (!axle) return;
@@ -185,7 +186,7 @@ class HighDetailVehicle::Layout {
         for (pmModelBar& bar : car.model.bars)
             if (bar.Connects(car.chassis, axle)) bar.positiveEnd += shift, bar.negativeEnd += shift;
 
-        const Vec3d along = (places[2] - places[3]).Normalized();  // its x axis
+        const Vec3d along = (places[2] - places[3]).Normalized();  // the axle's x axis
         const Vec3d back = Cross(along, Vec3d(0, 1, 0)).Normalized();
         axle->orientation.SetColumn(0, along);
         axle->orientation.SetColumn(1, Cross(back, along));
@@ -252,7 +253,7 @@ class HighDetailVehicle::Layout {
         }
     }
 
-    // The chassis has what the other bodies leave of the whole car's.
+    // Gives the chassis what the other bodies leave of the whole car's inertia.
     void SetChassisInertia() {
         Vec3d rest = definition.Inertia;
         for (const pmModelBody& body : car.model.bodies) {
@@ -324,7 +325,8 @@ class HighDetailVehicle::Layout {
             Dot(acceleration(carrier, lower) - acceleration(*car.chassis, upper), direction);
         car.model.ClearForces();
         const double ratio = std::fabs(springGrowth / wheelRise);
-        constexpr double least = 0.05;  // a spring across the wheel's way carries nothing
+        // A spring that takes less of the wheel's travel than this lies across it, and carries nothing.
+        constexpr double least = 0.05;
         if (std::isfinite(ratio) && ratio >= least) return ratio;
         TRACE(1, "The spring of wheel %d does not follow the wheel", wheel.wheelIndex);
         return 1;
@@ -412,7 +414,7 @@ void HighDetailVehicle::ApplyCaster(const GarageSetup& setup) {
         }
         const auto middle = [](const std::array<Vec3d*, 2>& joint) { return (*joint[0] + *joint[1]) * 0.5; };
         if (middle(joints[0]).y < middle(joints[1]).y) std::swap(joints[0], joints[1]);
-        const Vec3d rise = middle(joints[0]) - middle(joints[1]);  // from the lower to the upper one
+        const Vec3d rise = middle(joints[0]) - middle(joints[1]);  // from the lower to the upper ball joint
         const double caster = setup.GetValue(side == 0 ? GarageSetup::LeftCaster : GarageSetup::RightCaster);
         const double shift = (std::tan(caster) * rise.y - rise.z) / 2;
         for (int k = 0; k < 2; ++k) joints[0][size_t(k)]->z += shift, joints[1][size_t(k)]->z -= shift;
@@ -438,7 +440,7 @@ void HighDetailVehicle::SetupSteeringGeometry(const GarageSetup& setup, const Ve
         const Vec3d* const upper = FindSuspensionBarPoint(*upright, upperBars[side]);
         const Vec3d* const lower = FindSuspensionBarPoint(*upright, lowerBars[side]);
         if (!ends) continue;
-        // An upright without wishbones of these names turns about its own middle.
+        // An upright that lacks its upper or lower front bar turns about its own middle.
         const bool hasJoints = upper && lower;
         const Vec3d axis = hasJoints ? (*upper - *lower).Normalized() : Vec3d(0, 1, 0);
         const Vec3d& pivot = hasJoints ? *upper : upright->position;
@@ -446,7 +448,7 @@ void HighDetailVehicle::SetupSteeringGeometry(const GarageSetup& setup, const Ve
         const double arm = Cross(axis, *ends->onB - pivot).x * std::fabs(std::sin(steeringGear.lock.maximum));
         steeringGear.lock.rackTravel[size_t(side)] = ends->onB->x > ends->onA->x ? arm : -arm;
     }
-    const double turn = definition.TurnsLockToLock * pi;  // of the wheel, to either side
+    const double turn = definition.TurnsLockToLock * pi;  // of the steering wheel, to either side
     steeringGear.ratio =
         turn != 0 ? (steeringGear.lock.rackTravel[1] - steeringGear.lock.rackTravel[0]) / 2 / turn : 0;
 

@@ -13,10 +13,10 @@ namespace {
 constexpr const char* bodyNames[] = {"body",     "fl_wheel",   "fl_spindle", "fr_wheel",  "fr_spindle",
                                      "rl_wheel", "rl_spindle", "rr_wheel",   "rr_spindle"};
 
-// The car drives on when a bar is forgotten, but its wheel goes where it likes. With one too many it cannot
-// spring.
+// Reports an upright with a wrong number of links. If a bar is missing the car drives, but that wheel goes
+// where it likes. With a bar too many the wheel cannot spring.
 void CheckLinks(const pmModel& model, const HighDetailWheel& wheel, const std::string& modelFile) {
-    constexpr ptrdiff_t needed = 5, ofJoint = 3, ofHinge = 2;  // what they hold, in bars
+    constexpr ptrdiff_t needed = 5, ofJoint = 3, ofHinge = 2;  // a joint holds as much as 3 bars
     const pmModelBody* const upright = wheel.suspensionBody;
     if (!upright) return;
     const auto count = [&](const auto& links) {
@@ -84,7 +84,7 @@ bool HighDetailVehicle::CheckPhysicsFiles(const GarageSetup& setup, const Vehicl
         if (modelFile.empty())
             fail(vehicleFile, "PhysicalModelFile is missing");
         else
-            fault = "the log says what is wrong with " + modelFile;  // its reader has said it
+            fault = "the log says what is wrong with " + modelFile;  // its reader has reported it
         return false;
     }
     for (const char* const name : bodyNames) {

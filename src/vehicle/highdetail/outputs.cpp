@@ -11,7 +11,7 @@
 
 namespace {
 
-// 0 at the start, 1 once the value is so much further.
+// Rises from 0 at the start to 1 at a distance of 1 / scale.
 double Ramp(double value, double start, double scale) {
     return std::clamp((value - start) * scale, 0.0, 1.0);
 }
@@ -58,8 +58,8 @@ TireRingPose HighDetailVehicle::GetTireRingPose(int index) const {
     return pose;
 }
 
-// Bits 9 to 13 tell the temperature from 425 to 575 K, 5 to 8 how much has worn off, in mm, and 0 to 4 the
-// same as a share of the tread.
+// Each sample holds in bits 9 to 13 the temperature from 425 to 575 K, in bits 5 to 8 how much of the tread
+// has worn off in mm, and in bits 0 to 4 the same as a share of the tread.
 void HighDetailVehicle::GetTireContactSamples(int index, int first, std::span<uint16_t> out) const {
     const HighDetailWheel& wheel = At(index);
     for (size_t i = 0; i < out.size(); ++i) {
@@ -125,14 +125,14 @@ void HighDetailVehicle::GetWheelEffects(VehicleEffects& out) const {
         VehicleEffects::Wheel& effects = out.wheels[i];
         const bool loaded = wheel.tireLoad > 0;
         const double sliding = loaded ? 1 - wheel.gripUsed : 0;
-        // The rigid-ring tyre knows what burns of its tread.
+        // A rigid-ring tyre knows by itself how much it smokes.
         const bool hasRing = !UsesSlipCurves() && !wheel.detached;
         effects.skid = float(hasRing ? std::min(1.0, wheel.ringTire->GetReadings().smoke)
                                      : Ramp(sliding, 0.6, 3.333334));
         effects.squeal = float(Ramp(sliding, 0.4, 2.0000002));
         effects.squealSteps = int(effects.squeal * 16);
         effects.surface = loaded ? wheel.surface : nullptr;
-        // Wet and loose ground takes no rubber.
+        // Tyres leave no rubber on wet and loose ground.
         const bool wet = wheel.surface && wheel.surface->roadSound == TerrainMaterial::wet;
         if (wet || wheel.IsOnLooseGround()) effects.skid = 0;
         effects.slideSpeed = loaded ? float(wheel.wheelBody->velocity.Length() - 2) : 0;

@@ -34,7 +34,7 @@ void HighDetailVehicle::SetSetupValue(int kind, double value) {
     }
 }
 
-// More wedge lengthens or shortens the rear left spring's pushrod.
+// Wedge changes the length of the rear left spring's pushrod, by what the vehicle file gives for each unit.
 void HighDetailVehicle::ApplyWedge(double value) {
     At(2).springRestLength += wedgePushrodRate * (value - wedge);
     wedge = value;

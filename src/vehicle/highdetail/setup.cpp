@@ -1,5 +1,5 @@
-// Takes the vehicle definition and the garage setup over into the model. Afterwards it needs neither any
-// more.
+// Takes the vehicle definition and the garage setup over into the model. Afterwards the model needs neither
+// any more.
 #include <cfloat>
 #include <set>
 
@@ -32,14 +32,15 @@ double FindWetGripFactor(const TireParameters& tire) {
     return dry > 0 ? most * (tire.WetLat + tire.WetLong) / dry : 0;
 }
 
-// A pit stop fits any compound, and by then the car's archives are closed.
+// Keeps the tyre files of all compounds in memory: a pit stop may need any of them, and by then the car's
+// archives are closed.
 void KeepPackedTires(const TireBrand& brand) {
     std::set<std::string> files;
     for (const TireCompound& compound : brand.compounds)
         for (const TireParameters& tire : compound.wheels) files.insert(brand.GetTgmPath(tire));
     for (const std::string& file : files) {
         if (platform::FileExists(file) || MasFindArchiveFor(file).empty()) continue;
-        MasForgetFile(file);  // the archive may be a newer one
+        MasForgetFile(file);  // what was kept may be from an older archive
         std::ignore = MasOpenFile(file, {.keep = true});
     }
 }
@@ -89,7 +90,8 @@ void HighDetailVehicle::TransferAntiSway(const GarageSetup& setup, const Vehicle
 void HighDetailVehicle::TransferThirdSprings(const GarageSetup& setup, const VehicleDefinition& definition) {
     hasThirdSprings = false;
     for (int axle = 0; axle < 2; ++axle) {
-        // The settings of both axles stand in the same order.
+        // The settings of both axles stand in the same order, so each is found by its distance from the
+        // first.
         const int first = axle == 0 ? GarageSetup::Front3rdPacker : GarageSetup::Rear3rdPacker;
         const auto value = [&](GarageSetup::General ofFront) {
             return setup.GetValue(GarageSetup::General(first + ofFront - GarageSetup::Front3rdPacker));
@@ -101,7 +103,7 @@ void HighDetailVehicle::TransferThirdSprings(const GarageSetup& setup, const Veh
         spring.fastBump = value(GarageSetup::Front3rdFastBump);
         spring.slowRebound = value(GarageSetup::Front3rdSlowRebound);
         spring.fastRebound = value(GarageSetup::Front3rdFastRebound);
-        for (int wheel : {2 * axle, 2 * axle + 1}) {  // it feels the mean of its wheels
+        for (int wheel : {2 * axle, 2 * axle + 1}) {  // the spring feels the mean of both wheels
             spring.rideHeight += setup.GetValue(wheel, GarageSetup::RideHeight) / 2;
             spring.offset += definition.wheels[size_t(wheel)].staticDeflection / 2;
         }
@@ -150,7 +152,7 @@ void HighDetailVehicle::TransferEngine(const GarageSetup& setup, const VehicleDe
     ScaleLifetimes(playerFile->Current().failureRate);
 }
 
-// Shorter races wear the parts as a whole one would, when the player wants that.
+// If the player wants that, a shorter race wears the parts as much as a full one would.
 void HighDetailVehicle::ScaleLifetimes(int failureRate) {
     double brakeWear = 1;
     if (failureRate == noFailures) {

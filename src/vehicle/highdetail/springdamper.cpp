@@ -19,11 +19,11 @@ bool SpringDamperUnit::Setup(double factor, const SpringSettings& settings,
         for (double force : definition.stiffnessTable)
             if (int(table.size()) < tableSize) table.push_back(force * forceFactor);
         if (table.size() == 1) table.push_back(table[0]);
-        while (int(table.size()) < tableSize)  // the last line goes on
+        while (int(table.size()) < tableSize)  // the table goes on in a straight line
             table.push_back(2 * table[table.size() - 1] - table[table.size() - 2]);
     }
     linearRate = factor * settings.rate;
-    // The knees' speeds go with the rates: cars are tuned to that.
+    // The speeds of the knees are scaled like the rates, since cars are tuned to that.
     bump.Set(factor * settings.fastBump, factor * settings.slowBump, factor * definition.BumpStage2);
     rebound.Set(factor * settings.fastRebound, factor * settings.slowRebound,
                 factor * definition.ReboundStage2);
@@ -42,7 +42,7 @@ bool SpringDamperUnit::Setup(double factor, const SpringSettings& settings,
 double SpringDamperUnit::SpringForce(double travel) const {
     if (!HasTable()) return linearRate * travel;
     const double place = (travel - tableOrigin) * tableScale;
-    const int i = int(std::fmin(std::fmax(place, 0), tableSize - 2));  // also for no number
+    const int i = int(std::fmin(std::fmax(place, 0), tableSize - 2));  // NaN gives 0
     return table[size_t(i)] + (table[size_t(i) + 1] - table[size_t(i)]) * (place - i);
 }
 

@@ -5,7 +5,7 @@
 
 struct SpringDefinition;
 
-// What the garage sets.
+// A spring and its damper as the garage sets them.
 struct SpringSettings {
     double rate = 0;                    // N/m
     double packer = 0;                  // m

@@ -7,19 +7,20 @@
 
 namespace {
 
-// From 0 to 1, level at both ends.
+// A smooth step from 0 to 1, level at both ends.
 double Smooth(double x) { return (3 - 2 * x) * x * x; }
 
 }  // namespace
 
-// Of its motion to where it points, positive to the right.
+// The angle from where the car points to where it moves, positive to the right.
 double HighDetailVehicle::GetSlideAngle() const {
     return -std::atan2(Dot(chassis->velocity, chassis->orientation.Column(0)), GetForwardSpeed());
 }
 
 void HighDetailVehicle::ScaleSteering(StepInput& input) {
     const double speed = chassis->velocity.Length();
-    const double endOfOverride = double(controller->steerRatioSpeed);  // full lock for the pits below it
+    // In m/s. Slower cars get more lock, as they need it in the pits.
+    const double endOfOverride = double(controller->steerRatioSpeed);
     steeringGear.lock.current = steeringGear.lock.set;
     if (speed < endOfOverride)
         steeringGear.lock.current +=
@@ -32,7 +33,7 @@ void HighDetailVehicle::ScaleSteering(StepInput& input) {
         share -= speedSensitiveSteering * (speed < fullySensitive ? Smooth(speed / fullySensitive) : 1);
     if (input.aids[aidOppositeLock] > 0 && speed > 3 && GetForwardSpeed() > 0 &&
         steeringGear.lock.current > 0) {
-        // A driver who steers to where the car slides may catch it.
+        // A driver who steers into a slide gets as much steering as it takes to catch the car.
         const double slide = GetSlideAngle(), wanted = std::fabs(slide) / steeringGear.lock.current;
         if (slide * steering > 0 && wanted > share) share = std::min(wanted, 1.0);
     }

@@ -46,7 +46,8 @@ void HighDetailVehicle::Step(double targetTime, bool adaptive) {
     KeepGoodState();
 }
 
-// A car without files for its rigid-ring tyres would stand on nothing.
+// Whether the tyres work on slip curves: if the player has chosen that, or if a tyre has no file for the
+// rigid ring, without which it would carry nothing.
 bool HighDetailVehicle::UsesSlipCurves() const {
     return playerFile->oldTireModel || !std::all_of(wheels.begin(), wheels.end(), [](const auto& wheel) {
                return wheel.ringTire && wheel.ringTire->IsLoaded();
@@ -79,7 +80,7 @@ void HighDetailVehicle::StepMidpoint(bool adaptive) {
         ComputeForces();
         double scale = tryStep(length);
         if (adaptive) {
-            constexpr double slow = 3;  // m/s: below it the tyres change faster than the car moves
+            constexpr double slow = 3;  // m/s: a slower car needs shorter steps
             if (chassis->velocity.LengthSquared() > slow * slow) scale *= 3;
             if (scale < 1) {
                 length = std::max(scale > 0.5 ? length / 2 : scale * 0.999 * length, shortest);

@@ -31,7 +31,7 @@ double GetWearGrip(const std::array<double, 17>& table, double wear) {
     return table[i] + (table[i + 1] - table[i]) * (place - double(i));
 }
 
-// By the race's rules and the track's surface.
+// How fast tyres wear by the session's rules and the track's surface.
 double GetWearFactor() {
     return playerFile->Current().tireWearMultiplier.current * double(specialFX->playerTireWear);
 }
@@ -110,8 +110,8 @@ void HighDetailWheel::SetHeat(const TireParameters& tire) {
     punctured = false;
     SetPressure(setPressure);
 
-    // The grip falls with the share by which the tread is too cold, or too hot. Where a hot one would have
-    // lost it all it blows.
+    // The grip falls with the share by which the tread is too cold, or too hot. A tyre that is so hot that it
+    // would have lost all grip blows.
     coldGripSlope = -tire.GripTempPress[0] * inverseOptimumTemperature;
     hotGripSlope = tire.GripTempPress[1] * inverseOptimumTemperature;
     blowTemperature = hotGripSlope > 0 ? 1 / hotGripSlope + optimum : DBL_MAX;
@@ -167,8 +167,9 @@ void HighDetailWheel::UpdateHeatAndWear(double step) {
                      : 0;
     const double heating = slidingHeat * slide + rolling;
 
-    // Camber heats one shoulder more, a soft tyre both, a hard one the middle.
     const double optimumPressure = optimumPressureLoadGain * tireLoad + optimumPressureBase;
+    // Camber heats one shoulder more than the other. Too little pressure heats both shoulders more, too much
+    // the middle.
     const double lean = std::clamp(camberHeatSpread * camber, -1.0, 1.0);
     const double softness = std::clamp((optimumPressure - tirePressure) * pressureHeatSpread, -1.0, 1.0);
     const double shares[] = {(0.5 * softness - lean + 1.5) / 3, (1.5 - softness) / 3,
@@ -222,7 +223,7 @@ void HighDetailWheel::SetWear(double wear) {
 void HighDetailWheel::Puncture() {
     if (punctured) return;
     punctured = true;
-    constexpr double stiffness = 0.18, damping = 4, grip = 0.7;  // that are left
+    constexpr double stiffness = 0.18, damping = 4, grip = 0.7;  // factors of a flat tyre
     springBase *= stiffness;
     tireDamper *= damping;
     latGripDry *= grip, longGripDry *= grip;

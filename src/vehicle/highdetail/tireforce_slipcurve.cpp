@@ -41,7 +41,7 @@ class TireShape {
         endRadius = std::sqrt(crown * crown + reach * reach);
     }
 
-    // How deep it is in the triangle, and where.
+    // How deep the tyre is in a triangle, and where.
     Contact Penetrate(const Vec3d& a, const Vec3d& b, const Vec3d& c) const {
         Contact contact;
         contact.point = ClosestPoint(centre, a, b, c);
@@ -104,7 +104,7 @@ Contact FindContact(const Vec3d& wheelCentre, const TireShape& shape) {
     constexpr Triangle triangles[] = {{0, 3, 1, 0}, {3, 4, 1, 4}, {1, 4, 2, 1}, {4, 5, 2, 5},
                                       {3, 6, 4, 3}, {6, 7, 4, 7}, {4, 7, 5, 4}, {7, 8, 5, 8}};
     Contact deepest;
-    if (ground[4]) deepest.surface = ground[4]->surface;  // a wheel in the air is above it
+    if (ground[4]) deepest.surface = ground[4]->surface;  // also for a wheel in the air
     for (const Triangle& t : triangles) {
         if (!ground[t.a] || !ground[t.b] || !ground[t.c]) continue;
         Contact contact = shape.Penetrate(points[t.a], points[t.b], points[t.c]);
@@ -164,7 +164,7 @@ ContactFrame MakeContactFrame(HighDetailWheel& wheel, const Vec3d& normal) {
 void ComputeSlipForces(HighDetailWheel& wheel, const Contact& contact, double slipLat, double slipLong,
                        double speed) {
     const double slip = std::hypot(slipLat, slipLong);
-    double inverse = 0, shareLat = 1, shareLong = 1;  // squares of the slip's direction
+    double inverse = 0, shareLat = 1, shareLong = 1;  // 1 / slip; squares of the slip's direction
     if (slip > 0) {
         inverse = 1 / slip;
         shareLat = slipLat * slipLat * inverse * inverse;
@@ -230,7 +230,7 @@ Friction HoldByAnchor(HighDetailWheel& wheel, const ContactFrame& frame, const C
     const Vec3d& centre = wheel.wheelBody->position;
     if (wheel.anchorTime != wheel.noAnchor) {
         Vec3d& anchor = wheel.anchorPoint;
-        if (wheel.spinRate != 0) {  // it rolls with the wheel
+        if (wheel.spinRate != 0) {  // the anchor rolls on with the wheel
             const double way = (radius - contact.depth / 2) * (time - wheel.anchorTime) * wheel.spinRate;
             anchor = {anchor.x + frame.rolling.x * way, contact.point.y, anchor.z + frame.rolling.z * way};
         }
@@ -302,7 +302,7 @@ void HighDetailWheel::ComputeForce(bool onSlipCurves, double time, VehicleSlot* 
     }
     pmModelBody& body = *wheelBody;
     const Vec3d axle = body.orientation.Column(0);
-    if (!onSlipCurves) {  // it has been stepped already
+    if (!onSlipCurves) {  // the rigid-ring tyre has been stepped already
         body.force += ringForce;
         body.torque += ringTorque;
         anchorTime = noAnchor;

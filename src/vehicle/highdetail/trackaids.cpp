@@ -20,7 +20,7 @@ namespace {
 
 double Wrap(double angle) { return std::remainder(angle, 2 * pi); }
 
-// Seen from above, to the right from straight ahead along -z.
+// The heading of a direction, seen from above: 0 along -z, positive to the right.
 double HeadingOf(const Vec3d& direction) { return std::atan2(-direction.x, -direction.z); }
 
 double LineLateral(const Waypoint& waypoint) {
@@ -30,7 +30,7 @@ double LineLateral(const Waypoint& waypoint) {
 // Where the car is on the path.
 struct PlaceOnPath {
     const Waypoint* waypoint = nullptr;
-    double along = 0;   // share of the way to the next one
+    double along = 0;   // share of the way to the next waypoint
     double speed = 0;   // m/s, recommended
     double offset = 0;  // m to the right of the path
     bool onRoad = true;
@@ -45,7 +45,7 @@ struct PlaceOnPath {
         onRoad = offset <= double(start.roadRight) && -offset <= double(start.roadLeft);
     }
 
-    // The point so far ahead on the racing line, or on the branch that is to be taken, shifted sideways.
+    // The point `distance` m ahead on the racing line, or on that of the branch, and `shift` m to the right.
     Vec3d Ahead(double distance, double shift, int branch) const {
         const Waypoint* at = waypoint;
         double share = along;
@@ -71,7 +71,7 @@ struct PlaceOnPath {
 constexpr int forksSeenWithin = 60;  // waypoints
 
 bool SteersTowards(int lane, const Waypoint& from, double ownSteering) {
-    constexpr double meant = 0.5;  // of the lock
+    constexpr double meant = 0.5;  // share of the full lock from which on a driver means it
     const Waypoint* at = &from;
     for (int i = 0; i < forksSeenWithin && !at->IsChainEnd(); ++i, at = at->next)
         if (at->branch && at->branch->branchId == lane)
@@ -79,8 +79,9 @@ bool SteersTowards(int lane, const Waypoint& from, double ownSteering) {
     return false;
 }
 
-// The path to follow at forks. Who has asked for a stop is led into the pits, unless they are closed. For a
-// penalty nobody asks: who has one to serve steers towards them.
+// The path to follow at forks. A driver who has asked for a stop is led into the pits, unless they are
+// closed. For a penalty there is no such request: a driver who has one to serve steers towards the pits
+// himself.
 int ChooseBranch(const VehicleSlot* slot, const Waypoint& from, double ownSteering) {
     if (!slot) return Waypoint::mainPath;
     const int lane = slot->aiDriver->route.pitLaneId;
@@ -105,8 +106,9 @@ std::optional<double> FindSpeedLimit(const Waypoint& from, int branch) {
     return {};
 }
 
-// Where the path goes on from a waypoint: into the pit lane, or past it. The road lies beside the lane's
-// beginning. Who steers past it has changed his mind, and so has who takes back his request on the road.
+// Where the path goes on from a waypoint: into the pit lane, or past it. The road runs beside the beginning
+// of the lane. A driver who steers past the lane has changed his mind, and so has one who takes back his
+// request while he is still on the road.
 const Waypoint& ChooseWay(const Waypoint& waypoint, int branch, const Vec3d& position) {
     constexpr float clearlyNearer = 4, halfWidth = 1;  // m
     const Waypoint* const next = AIDriver::NextWaypointOnRoute(branch, waypoint);
@@ -122,9 +124,10 @@ const Waypoint& ChooseWay(const Waypoint& waypoint, int branch, const Vec3d& pos
     return steersPast || staysOut ? *road : waypoint;
 }
 
-// m/s at which the car is slow enough by where the pit lane's speed limit begins.
+// The highest speed, in m/s, from which the car can still slow down to the pit lane's limit before that
+// begins.
 double FindSpeedIntoPits(const PlaceOnPath& place, int branch) {
-    constexpr double deceleration = 3;  // m/s²: so a car that has lost its wing makes the turn, too
+    constexpr double deceleration = 3;  // m/s²: so low that even a car without its wing makes the turn
     const std::optional<double> distance = FindSpeedLimit(*place.waypoint, branch);
     if (!distance) return std::numeric_limits<double>::infinity();
     const double limit = double(steward->rules.pitSpeedLimit);
@@ -176,11 +179,11 @@ void HighDetailVehicle::FollowPath(StepInput& input) {
     const int branch =
         specialControl ? Waypoint::mainPath : ChooseBranch(owner, *waypoint, unfilteredSteering);
     const bool turnsBack = waypoint->branchId != Waypoint::mainPath;
-    // The next search goes on from there.
+    // The next search goes on from this waypoint.
     waypoint = pathWaypoint.waypoint = &ChooseWay(*waypoint, branch, chassis->position);
     PlaceOnPath place(*waypoint, chassis->position);
     if (turnsBack && waypoint->branchId == Waypoint::mainPath)
-        besideLine = place.offset - LineLateral(*waypoint);  // and from there gently to the line
+        besideLine = place.offset - LineLateral(*waypoint);  // so the car comes back to the line gently
     const bool headsForPits = branch != Waypoint::mainPath || waypoint->branchId != Waypoint::mainPath;
     if (headsForPits && owner && !owner->pitState->inPitLane)
         place.speed = std::min(place.speed, FindSpeedIntoPits(place, branch));
@@ -190,7 +193,8 @@ void HighDetailVehicle::FollowPath(StepInput& input) {
     double shift = input.inPits ? DriveThroughPits(input, place.offset) : besideLine;
     if (steeringLevel == 0) return;
     if (steeringLevel >= 3 && !input.inPits && owner && owner->pitState->inPitLane) {
-        // Into his stall, if the driver brakes for it, and out again; but not on the way from the garage.
+        // Steers into the stall if the driver brakes for it, and out again, but not on the way from the
+        // garage.
         constexpr double braking = 6, spare = 3, beyondStall = 2;  // m/s², m, m
         const VehiclePitState& pit = *owner->pitState;
         const StallPlace stall = FindStall(place.offset);
@@ -230,12 +234,12 @@ void HighDetailVehicle::HelpBraking(int level, double recommended, const Waypoin
     }
 }
 
-// How fast the car may be to stop before the edge of the road that it is heading for. An edge that runs
-// beside its heading is none: else no car would be fast on a straight.
+// How fast the car may be to stop before the edge of the road that it is heading for. An edge that runs along
+// with the car's heading does not count: otherwise no car could be fast on a straight.
 double HighDetailVehicle::FindSpeedToEdge(const Waypoint& start) const {
     const Vec3d heading = Flat(-chassis->orientation.Column(2)).Normalized();
     const Vec3d right = {heading.z, 0, -heading.x};
-    double nearest = 500, beyond = 3, alignment = 1;  // m
+    double nearest = 500, beyond = 3, alignment = 1;  // m, m, cosine
     const Waypoint* at = &start;
     for (int i = 0; i < 25 && at; ++i, at = at->next) {
         const Vec3d across(at->perpendicular);
@@ -253,8 +257,8 @@ double HighDetailVehicle::FindSpeedToEdge(const Waypoint& start) const {
     return 0.8 * nearest + 14 + 3.1666667 * (3 - beyond) + straight;
 }
 
-// Full steering help would keep the car on its line also behind one that stands there. Near others the driver
-// moves it aside, by what he steers beyond the aid; alone it comes back.
+// Full steering help would keep the car on its line even behind another one that stands there. So near other
+// cars the driver can move it aside, by steering more than the aid does. Alone it comes back to the line.
 void HighDetailVehicle::MoveBesideLine(double helped) {
     constexpr double reach = 25, edge = 1.3;  // m
     constexpr double aside = 2, back = 1.5;   // m/s
@@ -284,14 +288,14 @@ void HighDetailVehicle::HelpSteering(const StepInput& input, const Vec3d& target
     if (forward < 2) wanted *= std::clamp(0.5 * forward, -1.0, 1.0);
     if (level >= 3) {  // the car steers, and the driver a little
         MoveBesideLine(wanted);
-        constexpr double driversShare = 0.15, straightBefore = 2;  // m: it stands still soon
+        constexpr double driversShare = 0.15, straightBefore = 2;  // share of the lock; m before the stall
         wanted *= std::clamp(std::fabs(input.stallDistance) / straightBefore, 0.0, 1.0);
         steering = std::clamp(wanted + std::clamp(steering, -driversShare, driversShare), -1.0, 1.0);
         return;
     }
     double most = (level == 1 ? 9.5 : 6.5) * radiansPerDegree / steeringGear.lock.current;
     if (wanted * steering > 0) most = std::max(most, std::fabs(wanted));
-    // Who turns round on the road, or parks, needs all of the lock.
+    // A driver who turns round on the road, or parks, needs all of the lock.
     constexpr double fullLockBelow = 5, limitedFrom = 15;  // m/s
     const double speed = chassis->velocity.Length();
     most =

@@ -9,7 +9,8 @@
 namespace {
 
 double Inverse(double value) { return value != 0 ? 1 / value : 0; }
-// Maps the way from one temperature to another onto 0 to 1; 0 when it leads the wrong way.
+// The factor that makes 0 to 1 of the way between two temperatures. It is 0 when `to` lies on the wrong side
+// of `from`.
 double FadeScale(double from, double to, bool upwards) {
     const double way = to - from;
     return (upwards ? way > 0 : way < 0) ? 1 / way : 0;
@@ -26,7 +27,8 @@ void HighDetailWheel::Setup(const GarageSetup& setup, const VehicleDefinition& d
     punctured = false;
     pickup = 0;
 
-    // Rates and travels of the file belong to the wheel, or to the spring itself.
+    // With `AdjustSuspRates` the rates and travels of the file are those at the wheel, else those of the
+    // spring itself.
     const double factor = definition.AdjustSuspRates ? 1 / motionRatio : 1;
     SpringSettings settings;
     settings.rate = value(GarageSetup::Spring) * section.SpringMult;
@@ -75,7 +77,7 @@ void HighDetailWheel::Setup(const GarageSetup& setup, const VehicleDefinition& d
 }
 
 void HighDetailWheel::UpdateBody() {
-    if (detached) {  // its loose object lies where it went; the model has no use for the bodies
+    if (detached) {  // the lost wheel is a loose object now
         wheelBody->position = wheelBody->velocity = {};
         wheelBody->SetOrientationAndSpin({}, {});
         if (suspensionBody) suspensionBody->position = suspensionBody->velocity = {};

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Opened by the button, closed by the pedals.
+// Moves a flap, which the button opens and the pedals close.
 void MoveFlap(CarAerodynamics::Wing& wing, bool button, bool allowed, const VehicleControls& pedals,
               double step) {
     const bool pressed = button && !wing.flapButton;

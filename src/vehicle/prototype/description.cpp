@@ -87,7 +87,7 @@ bool ProtoVehicle::Read(std::string_view fileName, std::string_view ownFile) {
             subsystems.push_back(file.ReadSubsystem(findConstraint));
         }
     }
-    // The rate may stand below the constraints.
+    // The file may give the rate after its constraints: they have got a wrong step length then.
     for (const auto& constraint : constraints)
         constraint->SetScalarParam(Constraint::StepLength, subStepLength);
     return true;

@@ -11,8 +11,8 @@ using pTavik::pmRigidBody;
 
 namespace {
 
-// A spring and a damper straight under the wheel's centre, with friction that grows with the sliding speed up
-// to 1 m/s.
+// Presses a wheel on the ground: by a spring and a damper straight under its centre, with friction that grows
+// with the sliding speed up to 1 m/s.
 void PressOnGround(pmRigidBody& wheel) {
     constexpr double radius = 0.325, searchRange = 0.15;  // m
     constexpr double springRate = 200000, damperRate = 1000, friction = 1.75;
@@ -48,7 +48,7 @@ void RunEngine(pmBaseConstraint& hinge, double throttle) {
 
 // The motor brings the rack to its place within one step, and the joint's limits follow it.
 void Steer(pmBaseConstraint& rack, double steering, double step) {
-    constexpr double travel = 0.015, limitsFollow = 2;  // m to each side
+    constexpr double travel = 0.015, limitsFollow = 2;  // m to each side; a value of `AutoError`
     const double place = rack.GetScalarParam(pmBaseConstraint::CurrentError).value_or(0);
     rack.SetScalarParam(pmBaseConstraint::AutoError, limitsFollow);
     rack.SetScalarParam(pmBaseConstraint::Motor, (steering * travel - place) / step);
@@ -130,7 +130,7 @@ void ProtoVehicle::StopMotion() {
     for (const auto& constraint : constraints) ClearImpulses(*constraint);
 }
 
-// The road brings the wheels up to the speed.
+// The wheels get no spin of their own: the road turns them.
 void ProtoVehicle::SetVelocity(const Vec3d& velocity, const Vec3d& angularVelocity) {
     StopMotion();
     for (const auto& body : bodies) {

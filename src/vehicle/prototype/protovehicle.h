@@ -14,12 +14,12 @@
 
 struct VehicleControls;
 
-// Whether a car's physics file holds such a description.
+// Whether a car's physics file describes a prototype, body by body.
 [[nodiscard]] bool DescribesProtoVehicle(std::string_view physicsFile);
 
 class ProtoVehicle final : public AdvancedVehicleModelBase {
   public:
-    static constexpr int32_t physicsType = 1;  // of its slot
+    static constexpr int32_t physicsType = 1;  // `physicsType` of a slot with a prototype car
 
     // A description that lacks one of the named parts is refused: the model stays empty, and has no slot.
     void Load(VehicleSlot& owner) override;
@@ -45,8 +45,9 @@ class ProtoVehicle final : public AdvancedVehicleModelBase {
     using Constraint = pTavik::pmBaseConstraint;
     static constexpr Vec3d referenceOffset{0, -0.05, -1.05};  // m, from the chassis body
 
-    // description.cpp
-    bool Read(std::string_view fileName, std::string_view ownFile);  // which the first may be a copy of
+    // Reads the car from its file. `fileName` may be a copy of the car's own file, with upgrades.
+    // Messages name the own file.
+    bool Read(std::string_view fileName, std::string_view ownFile);
     bool FindParts(std::string_view fileName);
     Body* FindBody(std::string_view name) const;
     Constraint* FindConstraint(std::string_view name) const;
@@ -62,13 +63,13 @@ class ProtoVehicle final : public AdvancedVehicleModelBase {
     uint32_t subStepCount = 0;
     double subStepLength = 0, modelTime = 0;  // s
 
-    Body staticWorld = pTavik::MakeStaticBody();  // holds the ends that name no body
+    Body staticWorld = pTavik::MakeStaticBody();  // holds the ends of constraints that name no body
     std::vector<std::unique_ptr<Body>> bodies;
     std::vector<std::unique_ptr<Constraint>> constraints;
     std::vector<std::unique_ptr<pTavik::pmSubsystem>> subsystems;
 
     struct Corner {
-        Body *wheel = nullptr, *hub = nullptr;  // without a hub, the wheel stands for it
+        Body *wheel = nullptr, *hub = nullptr;  // without a hub, both are the wheel
         Constraint* hinge = nullptr;            // the brake acts on it
     };
     struct NamedParts {
@@ -77,7 +78,7 @@ class ProtoVehicle final : public AdvancedVehicleModelBase {
         Constraint *crankshaft = nullptr, *rack = nullptr;
     } parts;
 
-    std::vector<Body> lastPlaced;  // the bodies as they stood then
+    std::vector<Body> lastPlaced;  // the bodies as they were last placed
     bool hasFlownApart = false;
     mutable Vec3d referenceVelocity;
 };

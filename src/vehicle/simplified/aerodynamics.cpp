@@ -8,9 +8,9 @@ namespace {
 
 // A level above 0 holds the car back, one below helps it.
 void ApplyAssist(Vehicle& car) {
-    constexpr float offlineLevel = 128.f / 255, strongest = 50;  // m/s2
+    constexpr float offlineLevel = 128.f / 255, strongest = 50;  // level without effect; m/s2
     const float level = car.assistLevel - (IsNetworkGame() ? 0 : offlineLevel), strength = level * car.mass;
-    car.performance.scale = 1 - 0.2f * level;  // its driver knows it
+    car.performance.scale = 1 - 0.2f * level;  // the AI driver reckons with it
     const float braking = level > 0 ? 0.01f : 0.04f, driving = level > 0 ? 0.04f : 0.01f;
     car.passForce += car.localVelocity * ((car.brake * braking - car.throttle * driving) * strength);
 

@@ -6,7 +6,7 @@ namespace {
 void StepStarter(Vehicle& car) {
     constexpr float walkingPace = 5;  // m/s
     if (car.engineSpeed != 0) {
-        car.starterTimer = 0;  // also when it was started at once while the starter turned
+        car.starterTimer = 0;  // the engine runs, perhaps started without the starter
         return;
     }
     if (car.velocity.LengthSquared() >= walkingPace * walkingPace) return;
@@ -19,7 +19,7 @@ void StepStarter(Vehicle& car) {
     if (car.starterTimer <= 0) car.engineSpeed = car.idleSpeed;
 }
 
-// True while it cuts the engine.
+// True while the limiter cuts the engine.
 bool StepHardLimiter(Vehicle& car) {
     if (car.engineSpeed >= car.revLimit) car.limiter.timer = car.limiter.hardTime;
     if (car.limiter.timer <= 0) return false;
@@ -28,9 +28,9 @@ bool StepHardLimiter(Vehicle& car) {
 }
 
 void DriveWheels(Vehicle& car) {
-    // A slipping clutch only pulls the slower side along.
     const float wheelDriven = car.GetGearEngineSpeed(car.gear);
     float torque = car.outputTorque;
+    // A slipping clutch drives the slower of engine and wheels, and never brakes it.
     if (car.engineSpeed > wheelDriven) torque = std::max(torque, 0.f);
     if (car.engineSpeed < wheelDriven) torque = std::min(torque, 0.f);
     torque *= -car.GetRatio(car.gear);
@@ -43,7 +43,7 @@ void DriveWheels(Vehicle& car) {
     const size_t first = car.driveLayout == Vehicle::frontDrive ? 0 : 2;
     VehicleWheelState &left = car.wheels[first], &right = car.wheels[first + 1];
     const Vehicle::Differential& differential = car.differentials[size_t(car.gear + 1)];
-    // Each wheel comes halfway to the other.
+    // Each wheel is brought halfway to the other's speed.
     const float needed = (left.spinSpeed - right.spinSpeed) / 2 * differential.inertia / car.currentPassTime;
     const float locking = std::clamp(needed, -differential.lockingTorque, differential.lockingTorque);
     left.driveTorque = torque / 2 - locking;

@@ -58,7 +58,8 @@ Vehicle::Drive Vehicle::EstimateAccelerationDetailed(float speed, float vertical
         drive.targetSpeed = revs;
         drive.fraction = byTyres != 0 ? byEngine / byTyres : 0;
     } else if (open > closed && (reserve == 0 || byTyres < byEngine)) {
-        // Its driver holds the throttle open also where the tyres slip a little.
+        // `targetSpeed`, a measure of fuel use, counts the throttle as open while the tyres have any grip for
+        // it: an AI driver lets them slip a little.
         drive.targetSpeed = byTyres > 0 ? revs : revs * -closed / (open - closed);
     }
     drive.resistance = GetResistance(*this, speed, tyres);
@@ -83,7 +84,8 @@ float Vehicle::EstimateDeceleration(float speed, float verticalCurvature, float 
            performance.scale;
 }
 
-// From the table's answer for a level road a bracket is moved until the margin changes its sign in it.
+// Begins at the table's speed for a level road, and moves a bracket of speeds until the margin changes its
+// sign within it.
 float Vehicle::EstimateCornerSpeed(const Vec3& gravity, float verticalCurvature, float lateralCurvature,
                                    float gripFactor) const {
     constexpr float fastest = 128, halfBracket = 4, stride = 16;  // m/s
@@ -107,7 +109,7 @@ float Vehicle::EstimateCornerSpeed(const Vec3& gravity, float verticalCurvature,
             high = std::exchange(low, std::max(low - stride, 0.f));
         }
     }
-    return 0;  // it goes to and fro: no speed has grip enough
+    return 0;  // the bracket goes to and fro: no speed has grip enough
 }
 
 float Vehicle::GetHoldSpeedThrottle() const {

@@ -62,7 +62,8 @@ void Vehicle::StepSimplified() {
         VehicleWheelState& wheel = wheels[i];
         float radius = wheel.tyreRadius + wheel.radiusGrowth * std::fabs(wheel.spinSpeed) -
                        wheel.radiusDeflection * wheel.load;
-        if (IsPartOff(i)) radius -= (i < 2 ? frontAxle : rearAxle).clearance;  // down to the floor
+        // A car without this wheel rests on its floor there.
+        if (IsPartOff(i)) radius -= (i < 2 ? frontAxle : rearAxle).clearance;
         wheel.rollingRadius += (std::max(radius, wheel.rimRadius) - wheel.rollingRadius) / 4;
     }
 }

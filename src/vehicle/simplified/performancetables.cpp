@@ -5,10 +5,11 @@
 
 namespace {
 
-constexpr float speedPerEntry = 3;  // m/s, of the braking deceleration
-constexpr size_t intervals = 14;    // of the other tables
+constexpr float speedPerEntry = 3;  // m/s between two entries of the braking deceleration
+constexpr size_t intervals = 14;    // of each table but that of the braking deceleration
 
-// What the tyres give at a vertical load, with the load moved about by the forces that they give.
+// The forces that the tyres give at a vertical load. They shift the load between the wheels, which is counted
+// in.
 class GripModel {
   public:
     explicit GripModel(const Vehicle& vehicle) : car(vehicle) {
@@ -50,7 +51,7 @@ class GripModel {
             if (direction > 0 || car.IsDriven(i)) sum += GetForce(i, i < 2 ? toFront : -toFront);
         return sum;
     }
-    // Side: 1 with the left wheels outside, -1 with the right ones. The weaker axle has most of the say.
+    // Side: 1 with the left wheels outside, -1 with the right ones. The weaker axle counts most.
     float GetLateral(float side) const {
         float result = plainForce;
         for (int round = 0; round < 2; ++round) {
@@ -83,7 +84,8 @@ struct Usage {
     float deceleration, topGear, braking, cornering, traction;
 };
 
-// The path's speeds are the same for every strength of driver.
+// The share of its limits that a driver uses. The nominal shares are for the path's speeds, which are the
+// same for drivers of every strength.
 Usage GetUsage(const Vehicle& car, bool nominal) {
     const auto& own = car.tableUsage;
     const float k = 1 / car.performance.strength;
@@ -106,7 +108,7 @@ void FillGripTables(Vehicle& car, const Usage& usage) {
     }
 }
 
-// kg, with all that turns in the gear.
+// The mass in kg that is slowed down in a gear, with all that turns.
 float GetMovingMass(const Vehicle& car, int32_t gear) {
     const float ratio = car.GetRatio(gear),
                 drivetrain = car.rotatingInertia * ratio * ratio / car.CountDrivenWheels();

@@ -15,7 +15,7 @@ class SimplifiedSetup {
                     const VehicleDefinition& vehicleDefinition)
         : car(vehicle), setup(garageSetup), definition(vehicleDefinition) {}
 
-    // setup_chassis.cpp
+    // Steps of setup_chassis.cpp.
     void AttachPlugins();
     void PlaceWheels();
     void FitTyres();
@@ -23,12 +23,12 @@ class SimplifiedSetup {
     void SetUpSuspension();
     void SetUpMasses();
     void SetUpAxles();
-    // setup_drive.cpp
+    // Steps of setup_drive.cpp.
     void SetUpEngine();
     void SetUpGearbox();
     void SetUpDifferential();
     void SetUpBrakes();
-    // setup_aerodynamics.cpp
+    // Steps of setup_aerodynamics.cpp.
     void SetUpAero();
     void PlaceParts();
 

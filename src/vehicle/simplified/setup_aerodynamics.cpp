@@ -8,7 +8,7 @@
 #include "vehicledata/definition/vehicledefinition.h"
 #include "world/vehiclegraphics/vehiclegraphics.h"
 
-// Front and rear ride height at a racing speed, from the forces that the given ones bring.
+// The front and rear ride height at a racing speed, under the air's forces at the given heights.
 std::array<float, 2> SimplifiedSetup::SettleRideHeights(const std::array<float, 2>& heights) const {
     constexpr float pressure = 60 * 60;  // (m/s)2
     const float rearZ = GetAxleCentre(false).z, wheelbase = std::max(0.001f, rearZ - GetAxleCentre(true).z);

@@ -102,7 +102,7 @@ SimplifiedSetup::Unsprung SimplifiedSetup::MeasureUnsprungParts() {
         if (i >= 2 && wheel) rearHeight += wheel->position.y / 2;
         if (i >= 2 || !spindle) continue;
 
-        // It steers about the outer ends of its four wishbone bars.
+        // A front wheel steers about the outer ends of its four wishbone bars.
         double sum = 0;
         int ends = 0;
         for (const pmModelBar& bar : model.bars) {
@@ -143,8 +143,8 @@ void SimplifiedSetup::FindCentreOfMass() {
     const auto height = float(moment / (fuel + definition.Mass));
     car.centreHeight = height - floorLevel + 0.75f * meanRideHeight;
 
-    // A physics model has found its own, but a prototype knows nothing of the graphics: there the shell
-    // stands over the model's wheels.
+    // A full physics model has set the graphics' origin itself. A prototype knows nothing of the graphics, so
+    // they are placed over its wheels.
     if (car.model->GetSlot() == car.slot && car.slot->physicsType == ProtoVehicle::physicsType) {
         car.bodyOrigin = {0, -height, 0};
         for (int i = 0; i < 4; ++i) {
@@ -171,7 +171,7 @@ void SimplifiedSetup::SetUpWheel(size_t i, float springRate) {
     wheel.brakeGlowStart = float(section.BrakeGlow[0] + celsiusZero);
     const double glowRange = section.BrakeGlow[1] - section.BrakeGlow[0];
     wheel.brakeGlowScale = glowRange != 0 ? float(1 / glowRange) : 0;
-    // Twice the real one keeps the spin calm in long passes.
+    // Twice the real inertia keeps the spin calm in long passes.
     wheel.inertia = 2 * float(section.SpinInertiaAI != 0 ? section.SpinInertiaAI : section.SpinInertia);
     wheel.effectiveInertia = wheel.inertia;
     wheel.inverseInertia = 1 / wheel.inertia;
@@ -224,7 +224,7 @@ void SimplifiedSetup::SetUpSuspension() {
     for (size_t i = 0; i < rates.size(); ++i)
         SetUpWheel(i, MoveTowards(rates[i], mean, definition.ai.AIEvenSuspension));
 
-    // Soft springs keep long passes stable; what they don't carry goes to the wheels without them.
+    // Soft springs keep long passes stable. The load that they don't carry is put on the wheels directly.
     const auto direct = float(1 - definition.ai.AISpringRate);
     car.springsCarryPart = direct != 0;
     const float frontZ = car.wheels[0].wheelPosition.z, rearZ = car.wheels[2].wheelPosition.z;

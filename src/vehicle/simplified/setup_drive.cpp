@@ -97,7 +97,7 @@ void SimplifiedSetup::SetUpGearbox() {
 void SimplifiedSetup::SetUpDifferential() {
     const double always = setup.GetValue(GarageSetup::DiffPreload) +
                           setup.GetValue(GarageSetup::DiffPump) * definition.DiffPumpTorque * 2.5;
-    // As if the car were under power for three quarters of the time.
+    // Reckons as if the car were under power for three quarters of the time.
     const double perRatio = 0.75 * setup.GetValue(GarageSetup::DiffPower) * peakTorque / 2 -
                             0.25 * setup.GetValue(GarageSetup::DiffCoast) * closedAtPeak / 2;
     const float wheelInertia = car.MeanOfDriven([&](size_t i) { return car.wheels[i].inertia; });
@@ -119,7 +119,7 @@ void SimplifiedSetup::SetUpBrakes() {
         const double torque = ownForAI ? a.BrakeTorqueAI + b.BrakeTorqueAI : a.BrakeTorque + b.BrakeTorque;
         brake.torque = std::max(float(torque / 2) * brake.bias, 0.f);
         brake.friction = std::max(float(a.FrictionTorque + b.FrictionTorque) / 2, 0.f);
-        constexpr double heatShare = 0.53;  // of both discs' values
+        constexpr double heatShare = 0.53;  // share of the sum of both wheels' values that the axle gets
         const double duct =
             setup.GetValue(GarageSetup::BrakeDuct) * (a.BrakeDuctCooling + b.BrakeDuctCooling);
         brake.heating = float(heatShare * (a.BrakeHeating + b.BrakeHeating));

@@ -14,36 +14,37 @@ struct SimplifiedEngine {
     float engineSpeed = 0;  // 0: stopped
     float idleSpeed = 0, revLimit = 0;
     struct {
-        float lower = 0, upper = 0;     // from the first one on the throttle closes, to 0 at the second
+        float lower = 0, upper = 0;     // engine speeds between which the throttle closes
         float hardTime = 0, timer = 0;  // s without throttle after the rev limit was reached
     } limiter;
     EngineTorqueCurve engineCurve;
-    std::unique_ptr<EngineTorqueTable> engineTable;  // none: the curve serves
+    std::unique_ptr<EngineTorqueTable> engineTable;  // null: `engineCurve` is used
     float tableScale = 1;                            // what strength and failures leave of the table's power
     float clutchFriction = 0;
-    EngineTorqueCurve::Sample engineTorque;     // at the engine's speed
-    float mixtureLevel = 0;                     // fuel that the table's engine takes at present
+    EngineTorqueCurve::Sample engineTorque;     // at the engine's present speed
+    float mixtureLevel = 0;                     // fuel that an engine with a table takes at present
     float outputTorque = 0;                     // what the engine gives to the clutch
     float rotatingInertia = 0;                  // kg m2, of engine and clutch
     int32_t boostChoices = 0, boostLevel = -1;  // -1: none
     std::array<float, 3> boostEffects{};        // speed, fuel, wear
     float boostTorque = 0, boostPower = 0;
-    float ramDraftScale = 0, ramAirSpeed = 0;  // -, m/s
+    float ramDraftScale = 0, ramAirSpeed = 0;  // how much a wake counts; m/s of air into the intake
     std::array<float, 3> starterTiming{};
     float starterTimer = 0;         // s until the engine runs
-    float starterOverride = 0;      // s, for a physics model; 0: none
+    float starterOverride = 0;      // s that the starter turns with a physics model; 0 means 1 s
     float lastBackfire = -FLT_MAX;  // simulation time, s
     bool hasPitLimiter = false;
 
-    // Less the clutch's friction. The first one in the air of a car at racing speed.
+    // Torques less the friction of the clutch. The reference torque is for the air speed of a racing car.
     float GetReferenceEngineTorque(float speed, float opening) const;
     float GetEngineTorque(float speed, float opening, float ramSpeed, float mixture = 1) const;
-    float RunEngine(float opening, float ramSpeed, float mixture);  // at its speed; keeps what it finds
-    float GetTopTableSpeed() const;                                 // the last that the curve knows
+    // Runs the engine at its present speed, and keeps the torques found in `engineTorque`.
+    float RunEngine(float opening, float ramSpeed, float mixture);
+    float GetTopTableSpeed() const;  // the highest speed on the curve
     void SetBoostLevel(int32_t level);
     void ScaleEnginePower(float factor);
-    void WeakenEngine(float left);     // by a failure; 0: it only brakes
-    float GetNeutralThrottle() const;  // at which it neither drives nor brakes
+    void WeakenEngine(float left);     // leaves it this share of its power; 0: it only brakes
+    float GetNeutralThrottle() const;  // throttle at which the engine neither drives nor brakes
 
     struct ShiftPoints {
         float speed, down, up;
@@ -56,28 +57,29 @@ struct SimplifiedGearbox {
     enum DriveLayout : int32_t { rearDrive = 0, fourWheelDrive = 1, frontDrive = 2 };
 
     int32_t driveLayout = rearDrive;
-    float frontSplit = 0, rearSplit = 0;  // of a four-wheel drive's torque, for each wheel
+    float frontSplit = 0, rearSplit = 0;  // share of each wheel in a four-wheel drive's torque
     float drivenWheelSpeed = 0;
     float topWheelSpeed = 0;  // in top gear at the rev limit
 
-    int32_t gear = 0, pendingGear = -2;  // -1 reverse, 0 neutral; the one that the wheels' inertia is for
+    // -1 reverse, 0 neutral. The inertia of the wheels was last computed for `pendingGear`.
+    int32_t gear = 0, pendingGear = -2;
     int32_t forwardGears = 0;
     std::array<float, mostGears + 1> gearRatios{};  // with the final drive; reverse, which is negative, first
     float finalDrive = 0;
     float upshiftSpeed = 0;                              // of the engine
-    std::array<float, mostGears + 1> downshiftSpeeds{};  // by the gear that it is in
+    std::array<float, mostGears + 1> downshiftSpeeds{};  // indexed by the present gear
 
     int32_t requestedGear = 0;                                 // while a shift runs
     float shiftTimer = 0, upshiftTime = 0, downshiftTime = 0;  // s
     bool shiftingUp = false, gearboxStuck = false;
 
-    bool launching = false;                                       // its clutch slips
-    float clutchEngagement = 1, clutchRate = 0, launchSpeed = 0;  // 1: closed; 1/s; of the engine
+    bool launching = false;                                       // moving off with a slipping clutch
+    float clutchEngagement = 1, clutchRate = 0, launchSpeed = 0;  // 1: closed; 1/s; engine speed
 
     struct Differential {  // for each driven wheel
         float lockingTorque = 0, inertia = 0;
     };
-    std::array<Differential, mostGears + 2> differentials;  // by the gear, from reverse on
+    std::array<Differential, mostGears + 2> differentials;  // indexed by gear + 1
 
     float GetRatio(int32_t ofGear) const {
         return ofGear == 0 || ofGear > mostGears ? 0 : gearRatios[size_t(ofGear < 0 ? 0 : ofGear)];

@@ -8,7 +8,7 @@
 
 namespace {
 
-// The anti-roll bar and the bump stops.
+// Adds the loads of the anti-roll bar and the bump stops, which couple the wheels of an axle.
 void CoupleWheels(SimplifiedAxles::Axle& axle, VehicleWheelState& left, VehicleWheelState& right,
                   size_t heightIndex) {
     const float most = std::max(0.f, std::min(left.load, right.load));
@@ -18,7 +18,7 @@ void CoupleWheels(SimplifiedAxles::Axle& axle, VehicleWheelState& left, VehicleW
     axle.heights[heightIndex] = axle.unloadedHeight - (left.compression + right.compression) / 2;
     const float depth = axle.packerGap - axle.GetHeight();
     if (depth <= 0) return;
-    constexpr float risingDepth = 0.01f;  // m: from there on the rate stays
+    constexpr float risingDepth = 0.01f;  // m: from this depth on the rate no longer rises
     const float stop = (axle.bumpStopRising * std::min(risingDepth, depth) + axle.bumpStopRate) * depth;
     left.load += stop, right.load += stop;
 }
@@ -47,7 +47,7 @@ float GetDirectLoad(const VehicleWheelState& wheel) {
 // Where a wheel is off, its hub and the floor slide over the ground.
 void DragCorner(VehicleWheelState& wheel, float speedFactor, const Vec3& contactVelocity,
                 const Matrix33& orientation) {
-    constexpr float scrapingGrip = 0.3f, seized = 1e6f;  // of the tyre's, N m
+    constexpr float scrapingGrip = 0.3f, seized = 1e6f;  // share of the tyre's grip; N m
     wheel.driveTorque = 0, wheel.brakeTorque = seized;
     wheel.ComputeTyreForce(speedFactor * scrapingGrip, contactVelocity, orientation);
 }

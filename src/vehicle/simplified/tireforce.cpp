@@ -31,7 +31,7 @@ void VehicleWheelState::FitTyre(const TireBrand& brand, const TireParameters& pa
     radiusDeflection = float(softness / 2);
     tyreRadius = float(tyre->Radius);
     radiusGrowth = float(tyre->RadiusRPM);
-    constexpr double usualSpeed = 50, usualSquash = 0.98;  // m/s
+    constexpr double usualSpeed = 50, usualSquash = 0.98;  // m/s, share of the radius
     rollingRadius = float((usualSpeed / tyre->Radius * tyre->RadiusRPM + tyre->Radius) * usualSquash);
     rimRadius = float(tyre->Rim[0] > 0 ? tyre->Rim[0] : tyre->Radius / 2);
 
@@ -52,7 +52,7 @@ void VehicleWheelState::FitTyre(const TireBrand& brand, const TireParameters& pa
 
     const double chill = (tyre->ReferenceTemp - tyre->OptimumTemp) * tyre->GripTempPress[0] /
                          (tyre->OptimumTemp + celsiusZero);
-    coldGrip = float(1 - std::min(chill * chill, 1.0) / 2);  // half of it stays, as for the player's
+    coldGrip = float(1 - std::min(chill * chill, 1.0) / 2);  // half of the grip stays, as for the player
     warmUpRate = float(tyre->AIHeatRate);
     warmUp = 0;
     roadEffects = {float(tyre->RoadGrooveGripEffect), float(tyre->RoadMarbleGripEffect),
@@ -117,16 +117,17 @@ std::optional<TyreForce> HoldOn(const VehicleWheelState& wheel, const TyreAxes& 
     return {};
 }
 
-// The cosine of the angle at which the wheel leans to its side. How the ground rises along it does not count.
+// The cosine of the angle at which the wheel leans to its side. How the ground rises along the wheel does not
+// count.
 float FindUprightness(const VehicleWheelState& wheel) {
     const Vec3& normal = wheel.groundNormal;
     const float lean = normal.x * wheel.steerCos - normal.z * wheel.steerSin;
     return std::copysign(std::sqrt(std::max(0.f, 1 - lean * lean)), normal.y);
 }
 
-// The force that the wheel's spin feels. A pass is too long for the tyre's stiffness: with the whole force
-// the slip would swing to its other side. Brake and engine may take it there: holding it at 0 against them
-// would cost half their force.
+// The part of the tyre's force that acts on the wheel's spin. A pass is too long for a stiff tyre: the whole
+// force would swing the slip over to its other side. Brake and engine may take the slip there, since holding
+// it at 0 against them would cost half of their force.
 float LimitSpinForce(const VehicleWheelState& wheel, float along, float slip) {
     const float radius = wheel.rollingRadius, free = wheel.driveTorque - along * radius;
     const float resisting = wheel.spinSpeed == 0 ? std::clamp(free, -wheel.brakeTorque, wheel.brakeTorque)
@@ -199,7 +200,7 @@ void VehicleWheelState::IntegrateSpin() {
     if (spinSpeed * after > 0) {
         spinAngle += spinSpeed * passTime;
         spinSpeed = after;
-    } else {  // the brake stops it, but cannot turn it back
+    } else {  // the brake stops the wheel, but cannot turn it back
         const float untilStop = spinSpeed == 0 ? 0 : std::min(-spinSpeed / change, passTime);
         spinAngle += spinSpeed * untilStop;
         const float surplus = driveTorque - std::clamp(driveTorque, -brakeTorque, brakeTorque);

@@ -60,7 +60,7 @@ void Announce(const Vehicle& car, const char* what) {
     PostAddMessageEvent(FormatText("Dev msg: %s %s", car.slot->GetDriverName().c_str(), what));
 }
 
-constexpr float comingEffect = -789;  // marks what will be seen of an engine that is about to fail
+constexpr float comingEffect = -789;  // marks the effect that an engine will show when it fails
 
 void WarnOfEngineFailure(Vehicle& car, float chance) {
     car.WeakenEngine(0.9f);
@@ -127,10 +127,11 @@ bool IsRevving(const Vehicle& car) { return car.engineSpeed >= car.revLimit / 2;
 bool IsFast(const Vehicle& car) { return car.GetSpeed() >= 10; }
 bool IsBraking(const Vehicle& car) { return car.brake > 0 && IsFast(car); }
 
-// In the order of the timers. A part that is due fails when it is next strained.
+// The parts that may fail, in the order of `failureTimers`. A part whose time is up fails when it is next
+// strained.
 constexpr struct {
     FailureReason reason;
-    float life;  // in engine lives
+    float life;  // as a multiple of the engine's
     bool (*isStrained)(const Vehicle&);
     void (*fail)(Vehicle&, bool byImpact);
 } failures[] = {
@@ -182,7 +183,7 @@ void Vehicle::UpdateKinematicWear() {
     UpdateMass();
     WearTyres(*this);
     UpdateGrip(*this);
-    // By chance, so that the field does not do it all in one step.
+    // The tables are renewed at random intervals, so that not all cars do it in the same step.
     if (const auto now = float(game->GetSimTime()); std::fabs(now - tablesTime) > 5.5f) {
         tablesTime = now + 2 * NextRandomSigned();
         ComputePerformanceTables();
@@ -201,7 +202,7 @@ void Vehicle::UpdateWearAndFailures() {
     }
     odometer += GetSpeed() * wearStep;
     constexpr float moving = 1;  // m/s
-    // Not the lap back from the flag, on which the AI takes his place.
+    // The lap back to the pits after the flag does not count: the AI drives it in place of the player.
     if (slot->IsPlayer() && slot->scoring->IsRunning() && GetSpeed() > moving)
         (controlMode == localPhysics ? career.session.ownTime : career.session.otherTime) += wearStep;
 }
