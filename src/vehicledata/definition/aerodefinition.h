@@ -47,9 +47,9 @@ struct WingDefinition {
     PeakYaw yaw;
     AeroSurface surface;
     Vec3d centre;
-    // The front wing alone.
+    // The lift by the height above the road, which only a front wing has.
     double FWMaxHeight = 0;
-    std::array<double, 3> FWLiftHeight{};  // with the square root, the height and its square
+    std::array<double, 3> FWLiftHeight{};  // factors of the height's root, the height and its square
 
     AeroForces FrontWingForces(double heightOffset, double setting) const;
     AeroForces RearWingForces(double setting) const;
@@ -86,10 +86,11 @@ struct DraftingDefinition {
 
 struct DiffuserDefinition {
     bool present = false;
-    std::array<double, 4> base{};  // constant, with the square root, the rear height and its square
-    std::array<double, 4>
-        frontHeight{};  // likewise with the front height: root, height, square; then the stall
-    std::array<double, 3> DiffuserRake{};  // best rake, linear, square
+    std::array<double, 4> base{};  // constant; factors of the rear height's root, itself and its square
+    // Factors of the front height's root, itself and its square; then the height in m above which the lift no
+    // longer changes.
+    std::array<double, 4> frontHeight{};
+    std::array<double, 3> DiffuserRake{};  // best rake; factors of the distance from it and its square
     double firstLimit = 0, secondLimit = DBL_MAX, rakeLimit = DBL_MAX;
     std::array<double, 2> DiffuserStall{};
     double DiffuserDraftLiftMult = 1;

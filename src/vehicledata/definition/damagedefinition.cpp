@@ -25,7 +25,7 @@ void ReadInstance(KeywordFile& file, std::string_view key, std::string& name) {
     if (file.Quoted(key, name)) name.resize(std::min<size_t>(name.size(), 31));
 }
 
-// The first of two names, in upper case.
+// Reads a key with two names, of which the first is kept, in upper case.
 void ReadInstancePair(KeywordFile& file, std::string_view key, std::string& name) {
     std::string text;
     if (!file.Quoted(key, text)) return;
@@ -61,7 +61,7 @@ void ReadLine(KeywordFile& file, DamageDefinition& damage) {
     file.Floats("WallSkidThresh", damage.WallSkidThresh);
 }
 
-// The brand that the vehicle file names, as it stands there.
+// The tyre brand that the vehicle file itself names, even on a track that demands another one.
 const TireBrand* FindNamedBrand(std::string_view vehicleFile, std::string_view qualifier) {
     std::string brandName;
     KeywordFile file;
@@ -104,7 +104,7 @@ std::array<WheelCollisionProfile, 4> ReadWheelCollisionProfiles(std::string_view
         RigidRingTire tire;
         tire.LoadFromFile(nullptr, brand->GetTgmPath(parameters), parameters.Radius, 1, 0.5, 200000,
                           parameters.OptimumTemp + celsiusZero);
-        if (!tire.IsLoaded()) continue;  // a round wheel without a profile
+        if (!tire.IsLoaded()) continue;  // without a tyre the wheel is plainly round
         profile.radius = float(tire.GetRadius());
         profile.count = 72;
         for (int k = 0; k < 7; ++k) {

@@ -34,7 +34,7 @@ struct DamageDefinition {
     float WallSkidThresh = FLT_MAX;
 };
 
-// Changes the values that the file gives; false when it cannot be opened.
+// Takes over the values that the file gives, and leaves the others. False when it cannot be opened.
 [[nodiscard]] bool ReadDamageFile(std::string_view fileName, DamageDefinition& damage);
 
 // Cross-section of a wheel with its tyre, for the collision body.
@@ -43,7 +43,7 @@ struct WheelCollisionProfile {
         float lateral = 0, radial = 0;
     };
     float rimSize = 0.2f, radius = 0.3f;  // m
-    int count = 0;                        // 72 when the tyre has a profile
+    int count = 0;                        // angles around the wheel; 72 when the tyre has a profile
     std::vector<Point> points;            // 7 or none
 };
 std::array<WheelCollisionProfile, 4> ReadWheelCollisionProfiles(std::string_view vehicleFile,

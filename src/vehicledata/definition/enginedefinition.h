@@ -10,13 +10,15 @@
 
 // The engine's torque at one speed, and how it answers the throttle there.
 struct TorquePoint {
-    float speed = 0, closed = 0, full = 0;                    // closed and open throttle
-    float base1 = 0.1f, base2 = 1;                            // throttle that the closed torque belongs to
+    float speed = 0, closed = 0, full = 0;  // rad/s; torque with the throttle closed and open
+    // `base1` is the throttle to which the closed torque belongs, `base2` the power by which air pressure
+    // counts.
+    float base1 = 0.1f, base2 = 1;
     std::array<float, 16> volumeFractions, mixtureFractions;  // filling by throttle, from closed to open
-    bool hasFractions = false;                                // the file gives some
+    bool hasFractions = false;                                // the file gives fractions for this point
 
     TorquePoint() { volumeFractions.fill(1), mixtureFractions.fill(1); }
-    // As far as the throttle opens: for a point without fractions of its own.
+    // For a point without fractions of its own: the cylinders fill as far as the throttle opens.
     void FillByThrottle() {
         if (base1 >= 1) return;
         for (size_t i = 0; i < volumeFractions.size(); ++i)
@@ -27,10 +29,10 @@ struct TorquePoint {
 // One speed of the table that the vehicle's engine runs on.
 struct EngineCurvePoint {
     float user1 = 0, user2 = 0;    // free for the table's owner
-    float closed = 0, excess = 0;  // closed throttle, and what full throttle adds
+    float closed = 0, excess = 0;  // torque with closed throttle, and what full throttle adds
     float base1 = 0, base2 = 0;
-    std::array<uint8_t, 48>
-        throttle{};  // 0 to 255 by the filling, from that of the closed throttle to the full
+    std::array<uint8_t, 48> throttle{};  // throttle (0 to 255) for each of 48 steps of the cylinders'
+                                         // filling, from closed to full
     std::array<std::pair<float, float>, 16> fractions{};  // volume, mixture
 };
 
@@ -41,7 +43,8 @@ struct EngineDefinition {
     std::vector<TorquePoint> torquePoints;
     std::vector<std::pair<double, double>> FuelAirMixtureEffects;
     bool SpeedLimiter = true, OnboardStarter = true, RevLimitAvailable = true;
-    std::array<double, 3> BoostEffects{};  // the first a speed
+    // What each level of boost adds: rad/s to the rev limit, then shares to fuel consumption and to wear.
+    std::array<double, 3> BoostEffects{};
     double BoostTorque = 0, BoostPower = 0;
     std::array<double, 3> RamCenter{0, 0.25, 1.5};
     double RamDraftMult = 1;
@@ -69,7 +72,7 @@ struct EngineDefinition {
     struct Torque {
         double closed = 0, full = 0;
     };
-    // Fills the curve point as well when there is one and the engine has at least two torque points.
+    // Also fills `point`, when that is given and the engine has at least two torque points.
     Torque ComputeEngineTorque(double speed, double ram = 0, double boost = 0,
                                EngineCurvePoint* point = nullptr) const;
     // Speed of the last torque point, 0 without points.

@@ -7,7 +7,8 @@
 
 namespace {
 
-// General multipliers: the power one acts in a bell around the speed of most power, the torque one below it.
+// Applies the general multipliers. The one for power acts in a bell around the speed of most power, the one
+// for torque below that.
 double ScaleTorque(const EngineDefinition& engine, double speed, double full) {
     const double power = engine.GeneralPowerMult, torque = engine.GeneralTorqueMult;
     if ((torque == 1 && power == 1) || full <= 0) return full;
@@ -24,8 +25,8 @@ double ScaleTorque(const EngineDefinition& engine, double speed, double full) {
     return ((power - 1) * bell + (torque - 1) * below + 1) * full;
 }
 
-// From the cylinders' filling (volume times mixture, in 48 steps from that of the closed throttle to the full
-// one) to the throttle that gives it.
+// Fills the table that leads from the filling of the cylinders to the throttle that gives it. Filling is
+// volume times mixture, in 48 steps from that of the closed throttle to that of the full one.
 void FillThrottleTable(EngineCurvePoint& point) {
     std::array<double, 16> filling;
     for (size_t k = 0; k < 16; ++k) filling[k] = double(point.fractions[k].first) * point.fractions[k].second;
@@ -74,7 +75,8 @@ EngineDefinition::Torque EngineDefinition::ComputeEngineTorque(double speed, dou
     const size_t upper = std::clamp(size_t(above - torquePoints.begin()), size_t(1), torquePoints.size() - 1);
     const TorquePoint &a = torquePoints[upper - 1], &b = torquePoints[upper];
     const float gap = b.speed - a.speed;
-    const double share = gap != 0 ? (shifted - double(a.speed)) / double(gap) : 0;  // beyond the ends a line
+    // Beyond the ends the curve goes straight on.
+    const double share = gap != 0 ? (shifted - double(a.speed)) / double(gap) : 0;
     Torque torque{a.closed + share * double(b.closed - a.closed), a.full + share * double(b.full - a.full)};
 
     constexpr double brakingSpeed = 200;  // rad/s: below it a negative full torque is drag as well

@@ -13,9 +13,9 @@ struct GearPair {
 class GearTable {
   public:
     std::vector<GearPair> gears, finalDrives;  // shortest gear (greatest ratio) first
-    GearPair bevel{30, 42};                    // in front of every final drive
+    GearPair bevel{30, 42};                    // multiplies every final drive
 
-    // Empty afterwards when the file cannot be opened.
+    // The table is empty afterwards when the file cannot be opened.
     void Read(std::string_view fileName);
     void Clear() { *this = GearTable(); }
     double GetFinalDriveRatio(int i) const;  // with the bevel pair; 0 when there is none

@@ -21,8 +21,8 @@ struct SpringDefinition {
     double BumpStopSpring = 0, BumpStopRisingSpring = 0;  // N/m, N/m^2
     double BumpStopDamper = 0, BumpStopRisingDamper = 0;  // N s/m, N s/m^2
     double BumpStage2 = 0, ReboundStage2 = 0;             // m/s where the fast damping begins
-    std::array<double, 2> StiffnessTableParams{};         // travel of the first entry, and between two
-    std::vector<double> stiffnessTable;                   // N
+    std::array<double, 2> StiffnessTableParams{};         // m: travel at the first entry, step to the next
+    std::vector<double> stiffnessTable;                   // forces in N, one for each step of travel
 
     // The keys of a third spring begin with its prefix.
     void Read(KeywordFile& file, const std::string& prefix, std::vector<double>& tableEntries);
@@ -33,28 +33,30 @@ struct WheelDefinition : SpringDefinition {
     Vec3d PushrodSpindle{0, -0.1, 0}, PushrodBody{0, 0.2, 0};          // from the wheel's centre
     double SpinInertia = 1, SpinInertiaAI = 0;                         // kg m^2
     double FrictionTorque = 1, BrakeTorque = 1000, BrakeTorqueAI = 0;  // N m
-    // Brake temperatures in degrees Celsius: best from low to high, nothing left at the outer values (the
-    // fade range beyond them when not given).
+    // Brake temperatures in degrees Celsius. Brakes work best from `brakeOptimumLow` to `brakeOptimumHigh`,
+    // and have half their torque at `brakeCold` and `brakeHot`. Where those are not given, they lie
+    // `BrakeFadeRange` further out.
     static constexpr double notGiven = -1.999999968613499e18;
     double brakeOptimumLow = 500, brakeOptimumHigh = 500, BrakeFadeRange = 1250;
     double brakeCold = notGiven, brakeHot = notGiven;
     std::array<double, 2> BrakeGlow{750, 1000};
     double BrakeHeating = 0.00122;
     std::array<double, 2> BrakeCooling{0.011, 0.00016};
-    double BrakeDuctCooling = 0.00015, BrakeDiscInertia = 0.7,
-           BrakeWearRate = 2.6e-11;  // the last: m of disc for each J
+    // `BrakeWearRate` is in m of disc for each J.
+    double BrakeDuctCooling = 0.00015, BrakeDiscInertia = 0.7, BrakeWearRate = 2.6e-11;
     std::array<double, 2> BrakeFailure{0.0065, 0.0005};
-    // Found when the chassis is laid out.
+    // `motionRatio` and `staticDeflection` are worked out when the chassis is laid out.
     double motionRatio = 1, staticDeflection = 0.1;
 };
 
 struct AntiSwayDefinition {
     bool springBased = false, allowNone = true, onboard = false;
     double base = 0;
-    std::array<double, 2> rate{};  // factor and power of the setting
+    std::array<double, 2> rate{};  // the rate is the first times the setting to the power of the second
 };
 
-// The driving aids in the order of their settings, and what each level weighs.
+// The mass that each level of a driving aid adds to the car, as a share of the car's own. The aids are in the
+// order of their settings.
 struct AidPenalties {
     enum Aid {
         TC,
@@ -91,7 +93,7 @@ class VehicleDefinition {
     [[nodiscard]] bool Read(std::string_view fileName, GarageSetup& setup, Mode mode = vehicleFile,
                             std::string_view searchBase = {}, std::string_view qualifier = {});
 
-    std::string fileName;  // of the vehicle file, for messages
+    std::string fileName;  // the vehicle file's, for messages
 
     // --- files: "" when not named or not found ----------------------------------------------------
     std::string tireFile;
@@ -114,7 +116,7 @@ class VehicleDefinition {
     std::array<double, 2> FuelTankMotion{560, 0.7};
     std::array<Vec3d, 12> undertray;
     std::array<double, 3> UndertrayParams{385000, 17500, 2};  // spring, damper, friction
-    bool cornerUndertray = true;                              // no point was given by number
+    bool cornerUndertray = true;                              // points 0 to 3 are measured from the axles
     int32_t CollisionBodyChecksum = 0;
     struct AITuning {
         std::array<float, 2> AISlipReaction{500, 60};
@@ -141,7 +143,7 @@ class VehicleDefinition {
     double FixInnerSuspHeight = -1, CorrectedInnerSuspHeight = -1;
     bool OldMotionRatio = false, AdjustSuspRates = true, AlignWheels = true, CenterWheelsOnBodyX = false;
     double FrontWheelTrack = 0, RearWheelTrack = 0, LeftWheelBase = 0,
-           RightWheelBase = 0;  // m, 0: of the model
+           RightWheelBase = 0;  // m; 0: as in the car's model
     AntiSwayDefinition frontAntiSway, rearAntiSway;
     SpringDefinition front3rd, rear3rd;
     std::array<WheelDefinition, 4> wheels;  // front left, front right, rear left, rear right
@@ -149,8 +151,9 @@ class VehicleDefinition {
     // --- controls ---------------------------------------------------------------------------------
     AidPenalties aidPenalties;
     double NominalMaxSteeringTorque = 24, TurnsLockToLock = 2;
-    std::array<double, 2> UpshiftAlgorithm{0.975,
-                                           0};  // share of the rev limit, or a speed at its lowest setting
+    // The engine speed for automatic upshifts, as a share of the rev limit. A second value above 0 is used
+    // instead: the speed itself in rad/s, for the lowest rev limit that can be chosen.
+    std::array<double, 2> UpshiftAlgorithm{0.975, 0};
     std::array<double, 3> DownshiftAlgorithm{0.91, 0.8, 0.6};
     double AutoUpshiftGripThresh = 0.63, AutoDownshiftGripThresh = 0.63;
     std::array<double, 2> TractionControlGrip{1, 0.2}, TractionControlLevel{0.3, 0.9};

@@ -1,4 +1,5 @@
-// Reads vehicle files and setup files, section by section; the sections that fill a file have one each.
+// Reads vehicle files and setup files, section by section. The larger groups of sections have source files of
+// their own.
 #include "vehicledata/definition/vehicledefinition.h"
 
 #include "ai/path/aidatabase.h"
@@ -15,12 +16,13 @@
 
 namespace {
 
-// Of the mechanism that a vehicle file may hold as well; others read it.
+// Sections in which a vehicle file may describe bodies and joints, as prototype cars need them. They are read
+// elsewhere.
 constexpr std::string_view mechanismSections[] = {
     "[SYSTEMPARAMETERS]",   "[RIGIDBODY]", "[CONSTRAINT]",           "[TESTINGCONSTRAINT]",
     "[DISABLEDCONSTRAINT]", "[SUBSYSTEM]", "[RIGIDBODYGRAPHICSREP]", "[CONSTRAINTGRAPHICSREP]"};
 
-// The same in every build that plays together.
+// Has to be the same in all builds that play together.
 constexpr int32_t tireIdentityAddend = 0x51ab;
 
 bool IsRestrictorPlateTrack() {
@@ -31,7 +33,7 @@ bool IsRestrictorPlateTrack() {
 
 }  // namespace
 
-// In the order in which a line is searched for them.
+// A line is compared with the headers in this order.
 const VehicleDefinition::Reader::Section VehicleDefinition::Reader::sections[] = {
     {"[PLUGIN]", false, [](Reader& r) { r.ReadPlugins(); }},
     {"[GENERAL]", true, [](Reader& r) { r.ReadGeneral(); }},
@@ -92,7 +94,8 @@ bool VehicleDefinition::Reader::Read(std::string_view fileName) {
         file.ReportIfCutOff();
     }
     if (mode == vehicleFile) ReportMissingSections();
-    if (mode == setupFile && notesBegun) setup.notes = UnescapeFileName(setup.notes);  // now they are whole
+    // The notes are whole only now.
+    if (mode == setupFile && notesBegun) setup.notes = UnescapeFileName(setup.notes);
     setup.ApplyRules();
     return file.WereAllFinite() && engineFilesFinite;
 }
@@ -256,7 +259,7 @@ void VehicleDefinition::Reader::FindTireBrand() {
     car.tireFileIdentity = int32_t(uint32_t(brand->Checksum) + uint32_t(tireIdentityAddend));
 }
 
-// Fuel for a stop is then an amount to add, which may be none.
+// For a player who plans his stops by the fuel to add: the first choice is then to add none.
 void VehicleDefinition::Reader::RebasePitFuel() {
     for (const GarageSetup::General k :
          {GarageSetup::Pitstop1, GarageSetup::Pitstop2, GarageSetup::Pitstop3}) {

@@ -28,7 +28,7 @@ class VehicleDefinition::Reader {
     static const Section sections[];
 
     bool HasOnlyChoices();
-    bool ReadSection();  // the one whose header the file has just passed; false when it has none
+    bool ReadSection();  // false unless the current line is the header of one
     void ReportMissingSections() const;
 
     void ReadPlugins();
@@ -71,12 +71,12 @@ class VehicleDefinition::Reader {
     VehicleDefinition& car;
     GarageSetup& setup;
     const Mode mode;
-    const std::string ownFile;  // what is read may be a copy of it with upgrades
+    const std::string ownFile;  // the car's own file; a copy with upgrades may be read in its place
     std::string searchFolder;
     KeywordFile file;
     bool engineFilesFinite = true;
     uint32_t sectionsRead = 0;
     bool restrictorPlate = false;
-    bool notesBegun = false;  // the file's first notes replace what was there
-    bool hasCornerPoints = false;  // of the floor
+    bool notesBegun = false;       // a line of notes was read, to which the next one is added
+    bool hasCornerPoints = false;  // points at the corners of the floor
 };

@@ -9,8 +9,8 @@ namespace {
 
 constexpr int deepestEngineFile = 4;  // engine files may name others, and by mistake themselves
 
-// Numbers that are kept in another unit than the file's: the first of the group, or as many as given. Changes
-// like "+=" work on the file's unit.
+// Reads numbers that are kept in another unit than the file's. Only the first `scaled` ones of a group are
+// converted. Changes like "+=" work on the file's unit.
 template <size_t count>
 bool ReadScaled(KeywordFile& file, std::string_view key, std::array<double, count>& values, double scale,
                 size_t scaled = 1) {
@@ -37,7 +37,7 @@ bool ReadCelsius(KeywordFile& file, std::string_view key, std::array<double, cou
     return true;
 }
 
-// 1 to 21 numbers in parentheses, spread evenly over the 16 fractions.
+// Reads 1 to 21 numbers in parentheses, and spreads them evenly over the 16 fractions.
 bool ReadFractions(KeywordFile& file, std::string_view key, std::array<float, 16>* fractions) {
     std::string text;
     if (!file.Quoted(key, text) || !fractions) return false;

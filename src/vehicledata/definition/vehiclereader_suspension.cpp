@@ -139,7 +139,8 @@ void VehicleDefinition::Reader::ReadWheel(int index) {
     if (mode == vehicleFile && springLine > 0) CheckSprings(index, springLine);
 }
 
-// The player's car stands on its bump stops then, but an opponent's sinks below the road and is out.
+// Reports springs that are far too soft, as when their range is given in the wrong unit. The player's car
+// then stands on its bump stops, but an opponent's sinks below the road and is out.
 void VehicleDefinition::Reader::CheckSprings(int wheel, int line) const {
     constexpr double deepest = 0.5;  // m
     const auto third = wheel < 2 ? GarageSetup::Front3rdSpring : GarageSetup::Rear3rdSpring;

@@ -5,7 +5,8 @@
 
 namespace {
 
-// The choice of a gear parameter whose overall ratio is nearest; leaves it chosen.
+// Chooses the value of a gear parameter whose overall ratio is nearest to the wanted one, and gives that
+// ratio.
 double ChooseNearestRatio(GarageSetup& setup, int k, double wanted) {
     GarageParameter& gear = setup.general[size_t(k)];
     int nearest = 0;
@@ -33,7 +34,7 @@ void ApplyGearing(GarageSetup& setup, double gearing) {
     while (top > 0 && !general[size_t(first + top)].present) --top;
     GarageParameter &firstGear = general[first], &topGear = general[size_t(first + top)];
 
-    // What the gear box can reach at either end.
+    // Finds the shortest and the longest overall ratio that the gearbox can reach.
     finalDrive.chosen = firstGear.chosen = 0;
     const double shortest = setup.GetGearRatio(first);
     finalDrive.chosen = finalDrive.choices - 1;
@@ -46,13 +47,13 @@ void ApplyGearing(GarageSetup& setup, double gearing) {
     const double end = gearing >= 0.5 ? longest / defaultTop : shortest / defaultFirst;
     for (double& ratio : wanted) ratio *= end * towardsEnd + 1 - towardsEnd;
     for (int g = 1; g < top; ++g) {
-        // Halfway to a row of gears that are evenly spaced in speed.
+        // Moves each gear halfway to where it would be if all were evenly spaced in speed.
         const double slowest = 1 / wanted[0], fastest = 1 / wanted[size_t(top)];
         const double even = 1 / (double(g) / top * (fastest - slowest) + slowest);
         wanted[size_t(g)] = (wanted[size_t(g)] + even) / 2;
     }
 
-    // The final drive with which first and top gear can come nearest to what is wanted.
+    // Finds the final drive with which first and top gear can come nearest to what is wanted.
     int bestDrive = 0;
     double bestScore = HUGE_VAL;
     for (int f = 0; f < finalDrive.choices; ++f) {
@@ -101,7 +102,7 @@ void GarageSetup::ApplyBasicSettings() {
             wheel[k].SetFromFraction(ride);
     ApplyGearing(*this, double(sliders[Gearing]));
 
-    // The sliders obey the series too, and what its rules change is not the driver's own hand.
+    // The rules of the series apply to the sliders, too. What they change does not count as set by hand.
     const bool wasCustom = custom, wasModified = modified;
     ApplyRules();
     custom = wasCustom, modified = wasModified;

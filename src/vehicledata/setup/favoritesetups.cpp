@@ -1,5 +1,5 @@
-// The player's favourite setup of each track and car, which is loaded by itself. A setup that the command
-// line names comes before it.
+// The player's favourite setup for each track and car, which is loaded automatically. A setup that the
+// command line names comes before it.
 #include <algorithm>
 
 #include "content/catalogue/filterexpression.h"
@@ -30,7 +30,7 @@ std::string GetClasses(const VehicleSlot* slot) {
     return entry ? GetVehicleClasses(*entry, slot->upgrades.get(), true) : "Unknown";
 }
 
-// What stays of a list of classes when the car's upgrades change.
+// The classes of a list that stay the same when the car's upgrades change.
 std::string DropUpgradeClasses(const VehicleSlot& slot, std::string_view classes) {
     const VehicleEntry* entry = GetVehicleEntry(slot.vehicleIndex);
     std::string left;
@@ -44,7 +44,7 @@ std::string GetFavoritesFile() {
     return folder.empty() ? folder : folder + "FavoriteAndFixedSetups.gal";
 }
 
-// Each profile has its own, and may take the place of another at any time.
+// Each profile has favourites of its own, and the player may change to another profile at any time.
 void LoadFavoritesOfProfile() {
     if (setupSelection.favoritesFile != GetFavoritesFile()) LoadFavorites();
 }
@@ -61,7 +61,8 @@ AutoLoadEntry ReadAutoLoadEntry(SmartFile& file) {
     return entry;
 }
 
-// The named file as it is, in the track's folder of the settings, or directly in the settings.
+// The setup that the command line names. It may be a path, or a file in the settings, in the track's folder
+// or outside it.
 std::optional<std::string> FindCommandLineSetup() {
     auto name = FindOptionValue(GetCommandLineText(), "+setup");
     if (!name) return {};
@@ -117,7 +118,7 @@ std::optional<std::string> FindFavoriteSetup(const VehicleSlot& slot) {
     };
     const AutoLoadEntry* taken =
         choose([&](const std::string& its) { return TextEqualNoCase(its, classes); });
-    if (!taken) {  // who has bought an upgrade since then keeps the setup that he chose for the car
+    if (!taken) {  // after buying an upgrade the player keeps the setup that he chose for the car
         const std::string car = DropUpgradeClasses(slot, classes);
         taken = choose(
             [&](const std::string& its) { return TextEqualNoCase(DropUpgradeClasses(slot, its), car); });
@@ -150,7 +151,7 @@ bool SetFavoriteSetup(std::string_view file, std::string_view trackFolder, bool 
 }
 
 void RemoveFavoriteSetup(std::string_view file) {
-    const std::string removed(file);  // it may lie in the entry itself
+    const std::string removed(file);  // `file` may be the text of an entry that goes
     std::erase_if(setupSelection.favorites,
                   [&](const AutoLoadEntry& entry) { return TextEqualNoCase(entry.File, removed); });
     if (TextEqualNoCase(setupSelection.FavoriteSetupFile, removed)) setupSelection.FavoriteSetupFile.clear();

@@ -8,11 +8,11 @@
 
 namespace {
 
-constexpr double mostChoices = 10000;  // nobody scrolls through more, and each may have texts
+constexpr double mostChoices = 10000;  // nobody scrolls through more, and each may take memory for texts
 
 enum class Suffix { none, range, setting, special };
 
-// Which of a parameter's keys the line has.
+// Finds which of the keys of the parameter `name` a key is.
 Suffix FindSuffix(std::string_view key, std::string_view name) {
     if (!StartsWithNoCase(key, name)) return Suffix::none;
     const std::string_view rest = key.substr(name.size());
@@ -53,7 +53,7 @@ bool GarageParameter::Read(KeywordFile& file, std::string_view name, double scal
             file.Report("%s needs 1 to %.0f choices", std::string(file.Key()).c_str(), mostChoices);
         min = scale * first, step = scale * spacing;
         choices = int(std::lrint(std::clamp(count, 1.0, mostChoices)));
-        // A range may shrink below what was chosen and labelled.
+        // The range may have shrunk below what was chosen and labelled, so the choice is made again.
         Choose(chosen);
         defaultChoice = std::min(defaultChoice, choices - 1);
         if (!specials.empty()) specials.resize(size_t(choices));
@@ -71,7 +71,7 @@ bool GarageParameter::Read(KeywordFile& file, std::string_view name, double scal
     return true;
 }
 
-// <name>Special=(index,prefix,suffix,value). Items stand bare or in quotes; a back-slash takes the next
+// Reads <name>Special=(index,prefix,suffix,value). Items stand bare or in quotes; a back-slash takes the next
 // character as it is, and "\+" in the value appends it to the one that is there.
 void GarageParameter::ReadSpecial(KeywordFile& file) {
     file.Accept();

@@ -8,7 +8,7 @@
 class KeywordFile;
 class SmartFile;
 
-// Cuts to a whole number of at most a million: a car's files may say anything.
+// Cuts a value to a whole number of at most a million, since a car's files may say anything.
 [[nodiscard]] int32_t ToWhole(double value);
 
 // What the vehicle file says about one choice of a parameter.
@@ -42,13 +42,13 @@ struct GarageParameter {
     int FindNearest(double value) const;  // the first choice with the smallest distance
 
     void Reset() { *this = GarageParameter(); }
-    void ResetTo(double value) { Reset(), min = value; }  // one choice
+    void ResetTo(double value) { Reset(), min = value; }  // a single choice
     // Takes a line with one of the keys <name>Range, <name>Setting and <name>Special. The scale turns the
     // file's unit into the one kept here.
     bool Read(KeywordFile& file, std::string_view name, double scale = 1);
-    // The line of a setup file; a comment when the car's default is chosen.
+    // Writes the line of a setup file, as a comment when the car's default is chosen.
     void WriteLine(SmartFile& file, std::string_view key) const;
-    // A slider: 0 the first choice, 0.5 the default, 1 the last.
+    // Chooses by a slider: 0 is the first choice, 0.5 the default, 1 the last.
     void SetFromFraction(float fraction);
 
   private:

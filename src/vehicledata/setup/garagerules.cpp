@@ -14,7 +14,8 @@ namespace {
 
 constexpr int stockCarRules = 1;
 
-// Whether a change of parameter k (of a wheel or of the car) or a full pass concerns one of these.
+// What has changed in the setup: parameter k of a wheel or of the car, or everything. The functions tell
+// whether the change concerns a certain parameter.
 struct Change {
     int wheel, k;
     bool IsFull() const { return wheel == GarageSetup::allParameters || k == GarageSetup::allParameters; }
@@ -32,7 +33,7 @@ std::optional<double> GetTrackLimit(const std::string& name) {
     return text ? std::optional(std::strtod(text->c_str(), nullptr)) : std::nullopt;
 }
 
-// The value must lie beyond the limit, not on it.
+// `ApplyMinimum` and `ApplyMaximum` move the value beyond the track's limit, not just onto it.
 void ApplyMinimum(GarageParameter& parameter, const std::string& property) {
     const std::optional<double> limit = GetTrackLimit(property);
     while (limit && parameter.GetValue() <= *limit && parameter.chosen < parameter.choices - 1)
@@ -79,7 +80,7 @@ void LimitRideHeights(GarageSetup& setup, const Change& change) {
     } else {
         RaiseRideHeight(right);
     }
-    // No twist in the chassis.
+    // The fourth ride height follows from the other three, so that the chassis is not twisted.
     GarageParameter& frontRight = setup.wheels[1][k];
     frontRight.chosen =
         frontRight.FindNearest(setup.wheels[0][k].GetValue() - left.GetValue() + right.GetValue());
@@ -88,14 +89,14 @@ void LimitRideHeights(GarageSetup& setup, const Change& change) {
 }  // namespace
 
 void GarageSetup::ApplyRules(int wheel, int k) {
-    HoldLockedParameters(wheel, k);  // a ratio set may still change them
+    HoldLockedParameters(wheel, k);  // `OrderGears` may still change locked gears
     OrderGears(wheel, k);
     CoupleDampers(wheel, k);
     LegalizeCompounds(wheel, k);
     if (Rules == stockCarRules) ApplySeriesRules(wheel, k);
 }
 
-// Each gear is longer than the one before it; a ratio set chooses them all.
+// Each gear is longer than the one before it; a ratio set chooses all gears at once.
 void GarageSetup::OrderGears(int wheel, int changed) {
     const Change change{wheel, changed};
     const bool all = change.IsGeneral(RatioSet);
@@ -123,7 +124,7 @@ void GarageSetup::OrderGears(int wheel, int changed) {
     }
 }
 
-// The fast damping is never the stiffer one; gives whether anything changed.
+// Fast damping must not be stiffer than slow damping. True when anything had to change.
 bool GarageSetup::LimitFastDamper(GarageParameter& slow, GarageParameter& fast, bool lowerFast) {
     bool changed = false;
     while (fast.GetValue() > 1.0001 * slow.GetValue()) {
@@ -200,7 +201,8 @@ void GarageSetup::ApplySeriesRules(int wheel, int k) {
         if (const std::optional<double> capacity = GetTrackLimit("MaxFuelCapacity"))
             while (fuel.choices > 1 && fuel.GetMaximum() >= *capacity) --fuel.choices;
         fuel.Choose(fuel.chosen);
-        if (game && game->GetSession() != 0) fuel.Choose(fuel.choices - 1);  // full tanks but on the test day
+        // The tank is full except on the test day.
+        if (game && game->GetSession() != 0) fuel.Choose(fuel.choices - 1);
     }
     if (change.IsGeneral(FinalDrive) && !general[FinalDrive].locked) {
         if (const std::optional<double> ratio = GetTrackLimit("FinalDriveRatio")) {

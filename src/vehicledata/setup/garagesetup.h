@@ -102,7 +102,7 @@ class GarageSetup {
     std::array<std::array<GarageParameter, wheelCount>, 4>
         wheels;  // front left, front right, rear left, rear right
     std::array<GarageParameter, generalCount> general;
-    // All 112 parameters under one number: those of the wheels first.
+    // All 112 parameters also have a common numbering, in which those of the wheels come first.
     static constexpr int parameterCount = 4 * wheelCount + generalCount;
     GarageParameter& GetParameter(int number) {
         return number < 4 * wheelCount ? wheels[size_t(number / wheelCount)][size_t(number % wheelCount)]
@@ -130,7 +130,8 @@ class GarageSetup {
     // --- gears and sliders --------------------------------------------------------------------------------
     void LoadGearFile(std::string_view fileName);
     double GetFinalDriveRatio() const;
-    double GetGearRatio(int k) const;  // of Reverse (negative) or Gear1 to Gear9, with the final drive
+    // The overall ratio, with the final drive, of Gear1 to Gear9 or Reverse; that of Reverse is negative.
+    double GetGearRatio(int k) const;
     int CountForwardGears() const;
     // m/s in forward gear 0 to 8 at the rev limit; 0 when it cannot be told.
     double GetGearTopSpeed(int gear, const VehicleDefinition& definition) const;
@@ -139,34 +140,36 @@ class GarageSetup {
 
     // --- texts and estimates ------------------------------------------------------------------------------
     void SetUnitTexts();
-    void FormatGeneralValue(int k);  // the parameter's value text
+    void FormatGeneralValue(int k);  // writes the parameter's value text
     void FormatWheelValue(int wheel, int k);
     void FormatAllValues();
-    void UpdateEstimates();  // of the garage's car
+    void UpdateEstimates();  // for the car that is in the garage
     std::string GetTemperatureUnitText() const;
     std::string FormatTreadTemperatures(int wheel, int part) const;  // part 0 to 2, or 3 for all
     std::string FormatTyrePressureReadout(int wheel) const;
 
     // --- keeping and sending ------------------------------------------------------------------------------
-    // A setup file; it names the slot's car, by default the player's. The old file is replaced only once the
-    // new one is complete. Neither changes anything when it fails.
+    // `WriteFile` and `ReadFile` write and read a setup file. It names the slot's car, by default the
+    // player's. An old file is replaced only once the new one is complete. When one of them fails, nothing
+    // has changed.
     [[nodiscard]] bool WriteFile(std::string_view path, const VehicleSlot* slot, bool refreshTexts);
     [[nodiscard]] bool ReadFile(std::string_view path);
-    // The setup in few bytes for a player with the same car. The bytes used, or -1, with nothing changed when
-    // unpacking. What does not fit the car is moved to its nearest choice.
+    // `Pack` puts the setup into few bytes, for a player with the same car, and `Unpack` reads it. They give
+    // the number of bytes used, or -1; then nothing has been unpacked. What does not fit the car is moved to
+    // its nearest choice.
     [[nodiscard]] int Pack(std::span<uint8_t> bytes) const;
     [[nodiscard]] int Unpack(std::span<const uint8_t> bytes);
     // Chooses the setup that a slot's car is loaded with; the player's is loaded for the garage as well.
     static void SelectSetupFile(VehicleSlot& slot, bool keepDefinition = false, bool force = false);
     static std::string GetReceivedSetupsPath();  // where setups from other players go
 
-    bool modified = false;  // since it was saved or loaded
+    bool modified = false;  // has changed since it was saved or loaded
     bool imperialUnits = false;
     std::array<std::string, unitTextCount> unitTexts;
     std::string notes;
     std::string tireBrand, tireQualifier;
     GearTable gearTable;
-    bool RevLimitAvailable = true;  // else the rev limit reads "N/A"
+    bool RevLimitAvailable = true;  // when false, the rev limit reads "N/A"
     bool ApplySlowToFastDampers = false, LimitFastDampers = true;
     std::array<bool, 2> SpringBasedAntiSway{}, AllowNoAntiSway{};  // front, rear
     uint32_t GarageDisplayFlags = 0;

@@ -5,7 +5,7 @@
 
 namespace {
 
-// The first numbers of a text like "13, 34"; how many there are.
+// Reads the first numbers of a text like "13, 34", and gives how many there are.
 int ReadNumbers(const std::string& text, std::array<int, 4>& numbers) {
     return std::sscanf(text.c_str(), " %d , %d , %d , %d", &numbers[0], &numbers[1], &numbers[2],
                        &numbers[3]);

@@ -9,7 +9,8 @@ bool SavePlayerSetupAs(std::string_view file) {
 
 bool SaveTempGarageSetup() {
     const bool wasModified = PlayerGarageSetup.modified;
-    // Some rules go by the session, which may be another by now, and the car will obey them.
+    // Some rules depend on the session, which may be another one by now. The car will be loaded by the rules
+    // of that one.
     if (setupSelection.ImposedSetupFreeSettings == SetupSelection::everythingFree)
         PlayerGarageSetup.ApplyRules();
     const bool saved = PlayerGarageSetup.WriteFile(setupSelection.TempGarageFile, nullptr, true);

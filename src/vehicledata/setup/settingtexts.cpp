@@ -12,9 +12,9 @@ namespace {
 
 constexpr size_t longestValue = 31;
 
-// What a person reads for one SI unit.
+// Factors from the garage's units to those that the player reads.
 constexpr double psiPerKilopascal = 0.14503773773870307;
-constexpr double poundsPerInchPerRate = 5.710147155067049;  // for one N/mm
+constexpr double poundsPerInchPerRate = 5.710147155067049;  // pounds per inch for one N/mm
 constexpr double poundSecondsPerInch = 0.00571014715506705;
 constexpr double inchesPerCentimeter = 0.39370078740157477;
 constexpr double gallonsPerLitre = 0.26417203728418465;
@@ -164,13 +164,14 @@ class ValueTexts {
         return setup.imperialUnits ? FormatText("%.1f %s", p.GetValue() * poundSecondsPerInch, unit)
                                    : FormatText("%d %s", Round(p.GetValue()), unit);
     }
-    // The wedge lifts one end of a diagonal and lowers the other.
+    // A ride height is shown with the share of the wedge, which lifts one end of a diagonal and lowers the
+    // other.
     std::string Length(const GarageParameter& p, double wedgeShare = 0) const {
         const double wedge = setup.GetValue(GarageSetup::Wedge) * setup.WedgePushrod;
         const double meters = p.GetValue() + wedgeShare * wedge;
         return setup.imperialUnits ? Centimeters(meters, 2) : Centimeters(meters, 1);
     }
-    // Inches get a decimal more.
+    // Inches are shown with one decimal more.
     std::string Centimeters(double meters, int decimals) const {
         const double shown = meters * 100 * (setup.imperialUnits ? inchesPerCentimeter : 1);
         return FormatText("%.*f %s", decimals + setup.imperialUnits, shown, Unit(GarageSetup::lengthUnit));
@@ -235,7 +236,7 @@ class ValueTexts {
     const GarageSetup& setup;
 };
 
-// What the vehicle file calls a choice stands in place of its value.
+// Sets the text of a parameter's value. A name that the vehicle file has for the choice takes its place.
 void Show(GarageParameter& parameter, std::string text) {
     if (size_t(parameter.chosen) < parameter.specials.size()) {
         const SpecialChoice& special = parameter.specials[size_t(parameter.chosen)];

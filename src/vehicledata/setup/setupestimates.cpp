@@ -12,15 +12,15 @@
 
 namespace {
 
-constexpr double lowestHeight = 0.025;  // m: how the car sits when it counts
+constexpr double lowestHeight = 0.025;  // m: the ride height at speed
 constexpr double loadedShare = 0.98;    // of a tyre's radius, under the car's weight
 constexpr double speedStep = 0.135;     // m/s
 constexpr double fastestSpeed = 400;    // m/s: no car gets there
 constexpr double testedRadius = 100;    // m, of the corner
-// How the weight lies on the driven wheels under full throttle.
+// Under full throttle an axle carries this much of its weight at rest.
 constexpr double frontShareOnPower = 0.82, rearShareOnPower = 1.18;
 
-// An axle's tyres as the estimates see them.
+// The tyres of an axle, as far as the estimates need them.
 struct AxleTires {
     const TireParameters* tire = nullptr;
     LoadSensitivityCurve lateral, longitudinal;
@@ -36,7 +36,7 @@ struct AxleTires {
     }
 };
 
-// The car of the garage's definition with one setup.
+// Works out what a car does with one setup.
 class Estimator {
     using G = GarageSetup;
 
@@ -160,7 +160,7 @@ class Estimator {
     double Torque(double engineSpeed) const {
         return car.engine.ComputeEngineTorque(engineSpeed, 0, setup.GetValue(G::EngineBoost)).full;
     }
-    // The clutch slips while the engine already turns as fast as it likes to.
+    // At the start the clutch slips, so the engine may turn faster than the wheels: its best torque counts.
     double LaunchTorque(double engineSpeed, double revLimit) const {
         const double base = car.engine.LaunchRPMLogic[0], launch = base + 0.1 * (revLimit - base);
         const double gap = launch - engineSpeed;
@@ -192,7 +192,7 @@ class Estimator {
     double mass = 0, rearShare = 0, drag = 0, lift = 0;  // negative lift presses the car down
 };
 
-// Midpoint steps up to the target; none for a car that never gets there.
+// The time in s to reach a speed, in midpoint steps; none for a car that never gets there.
 std::optional<double> EstimateAccelerationTime(const Estimator& car, double target) {
     constexpr double step = 0.04, longest = 120;  // s
     double speed = 0, time = 0;
@@ -208,7 +208,8 @@ std::optional<double> EstimateAccelerationTime(const Estimator& car, double targ
     return {};
 }
 
-// m/s^2 in a corner of the tested radius, between the last two speeds that were tried.
+// The most that the car corners at the tested radius, in m/s^2. It lies between the last two speeds that were
+// tried.
 double EstimateCornering(const Estimator& car, double topSpeed) {
     double last = 0, previous = 0, speed = 0;
     for (;; speed += speedStep) {

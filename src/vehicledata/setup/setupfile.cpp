@@ -14,7 +14,7 @@ namespace {
 using G = GarageSetup;
 
 struct Entry {
-    int number;  // of the parameter
+    int number;  // the parameter's, as `GarageSetup` counts them
     const char* name;
 };
 struct Section {
@@ -120,7 +120,7 @@ class SetupWriter {
         General(G::FinalDrive, "FinalDrive");
         General(G::Reverse, "Reverse");
         // A reader takes the gears one by one and keeps them in their order, so none may be left out.
-        const bool oneList = !setup.gearTable.gears.empty();  // else each gear has its own
+        const bool oneList = !setup.gearTable.gears.empty();  // all gears choose from one list
         int choice = 0;
         for (int gear = 0; gear < 9; ++gear) {
             const GarageParameter& parameter = setup.general[size_t(G::Gear1 + gear)];
@@ -201,8 +201,8 @@ bool GarageSetup::WriteFile(std::string_view path, const VehicleSlot* slot, bool
 }
 
 bool GarageSetup::ReadFile(std::string_view path) {
-    // What the file leaves out has the car's own setting, whatever was chosen before.
     const GarageSetup before = *this;
+    // What the file leaves out has the car's own setting, whatever was chosen before.
     for (int i = 0; i < parameterCount; ++i) GetParameter(i).chosen = GetParameter(i).defaultChoice;
     notes.clear();
     if (!GarageDefinition.Read(path, *this, VehicleDefinition::setupFile)) {

@@ -19,7 +19,8 @@ std::string CapitalizeWords(std::string_view text) {
     std::string result = LowerCase(text);
     bool inWord = false;
     for (char& c : result) {
-        const bool letter = uint8_t(c) >= 0x80 || std::isalpha((unsigned char)c);  // also one with an accent
+        // A letter with an accent has several bytes, all of them 0x80 or more.
+        const bool letter = uint8_t(c) >= 0x80 || std::isalpha((unsigned char)c);
         if (letter && !inWord) c = char(std::toupper((unsigned char)c));
         inWord = letter;
     }
@@ -36,7 +37,7 @@ void CopySetup(std::string_view source, const std::string& folder) {
         TRACE(1, "Cannot copy the setup \"%s\" to \"%s\"", std::string(source).c_str(), target.c_str());
 }
 
-// The player's own setups stay as they are.
+// A setup of the same name that the player has already stays as it is.
 void CopySetupOnce(std::string_view source, const std::string& folder) {
     if (!platform::FileExists(folder + std::string(GetPathFileName(source)))) CopySetup(source, folder);
 }

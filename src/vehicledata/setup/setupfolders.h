@@ -7,20 +7,21 @@
 
 struct TrackEntry;
 
-// The name that the favourites know a track by; the current track without one.
+// The name by which the favourites know a track, or the current track when none is given.
 [[nodiscard]] std::string GetTrackSettingsFolder(std::string_view track = {});
-// The folder of that name on disk: in the player's language, and safe for the file system.
+// The current track's folder on disk. Its name is in the player's language, and safe for the file system.
 [[nodiscard]] std::string GetCurrentTrackSetupFolder();
 
 // Makes the folder of every track, with the setups that come with tracks and mod, and shows the current
 // track's in the browser.
 void InitSettingsFolders();
-// True when settings were put there that the player had not.
+// Makes the track's folder. True when it also looked for the setups of the mod. It does so with `rootIsNew`,
+// and for the player's current track when his profile asks for a default setup.
 bool CreateTrackSettingsFolder(const TrackEntry& track, bool rootIsNew);
 
 class SetupBrowser {
   public:
-    void OpenSettingsRoot();  // of the profile
+    void OpenSettingsRoot();  // goes to the profile's settings folder
     void Scan();
     bool EnterFolder(std::string_view name);  // one that the scan has found
     void GoUp();

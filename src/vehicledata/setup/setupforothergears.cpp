@@ -1,4 +1,4 @@
-// A setup that was made for another number of gears is fitted to those of the car.
+// Fits a setup that was made for another number of gears to the gears of the car.
 #include "vehicledata/definition/vehiclereader.h"
 
 namespace {
@@ -7,7 +7,7 @@ constexpr int mostGears = 9;
 
 }  // namespace
 
-// A setup made for another number of gears is stretched over those that the car has.
+// Spreads the choices for the first `settingCount` gears over all gears of the car.
 void VehicleDefinition::Reader::SpreadGears(int settingCount) {
     const int gears = car.ForwardGears;
     if (gears < 2 || settingCount < 2 || settingCount == gears) return;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// A code begins with 3 bits; when all are set 6 more follow, and when those are, 10 more.
+// A code begins with 3 bits. When all of them are set 6 more follow, and when all of those are set, 10 more.
 constexpr int shortLimit = 7, middleLimit = shortLimit + 63, longLimit = middleLimit + 1024;
 constexpr size_t reserve = 20;  // bytes that sliders and notes need behind the codes
 

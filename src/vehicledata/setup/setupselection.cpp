@@ -38,7 +38,7 @@ bool TakeImposedSetup(const ImposedSetup& imposed, GarageSetup& setup) {
 
 }  // namespace
 
-// Practice 3 and later, the qualifying sessions: there the car is set up for qualifying.
+// From the third practice to the last qualifying session, cars are set up for qualifying.
 int GetSetupSessionKind() {
     constexpr int32_t thirdPractice = SessionNumber::practice + 2;
     const int32_t session = game->GetSession();
@@ -144,7 +144,7 @@ void GarageSetup::SelectSetupFile(VehicleSlot& slot, bool keepDefinition, bool f
     if (!LoadSetupForSlot(&slot, slot.setupFile, false, isImposed ? &imposed : nullptr, keepDefinition,
                           PlayerGarageSetup)) {
         TRACE(2, "The player's car has its own setup");
-        if (keepDefinition) PlayerGarageSetup.modified = true;  // it stays as it was, perhaps from a host
+        if (keepDefinition) PlayerGarageSetup.modified = true;  // it keeps choices that no file may have
         selection.CurrentSetupFile.clear();
     }
 }
@@ -156,8 +156,9 @@ std::string GarageSetup::GetReceivedSetupsPath() {
 bool ReadSlotCar(const VehicleSlot& slot, VehicleDefinition& definition, GarageSetup& setup) {
     const VehicleEntry* entry = GetVehicleEntry(slot.vehicleIndex);
     if (!entry) return false;
-    const VehicleArchives archives(entry->GetFolder());  // the garage reads it long after the car was loaded
-    // The upgraded file that the slot has, else one of our own for as long as it is read.
+    const VehicleArchives archives(entry->GetFolder());  // opened again, since loading the car closed them
+    // The slot may have a physics file with its upgrades. Otherwise one is written here, and deleted once it
+    // is read.
     std::string file = slot.upgradedPhysicsFile;
     const std::string copy = FormatText("?|TEMP%03d_H_D_V", slot.index + 345);
     if (file.empty() && entry->upgrades &&

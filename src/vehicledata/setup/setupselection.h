@@ -14,24 +14,25 @@
 
 class VehicleSlot;
 
-// A setup that is loaded by itself.
+// A favourite setup, which is loaded automatically.
 struct AutoLoadEntry {
     static constexpr int qualifyingKind = 5, raceKind = 10;
 
     std::string Track;       // the name of its settings folder
-    std::string Classes;     // of the vehicle; empty for any
-    int Session = raceKind;  // preferred there when several entries fit
+    std::string Classes;     // the vehicle's classes; empty for any
+    int Session = raceKind;  // decides when several entries fit
     std::string File;
 };
 
 struct SetupSelection {
-    // Nothing is imposed. Else one bit for each group of settings that may still change.
+    // The value when no setup is imposed. Otherwise there is one bit for each group of settings that the
+    // driver may still change.
     static constexpr int32_t everythingFree = INT32_MAX;
 
-    std::string TempGarageFile;  // what the player drives with
+    std::string TempGarageFile;  // the file of the setup that the player drives with
     std::string CurrentSetupFile, FavoriteSetupFile;
     std::vector<AutoLoadEntry> favorites;
-    std::string favoritesFile;  // the profile's, from which they were read
+    std::string favoritesFile;  // the profile's file from which `favorites` were read
     int32_t ImposedSetupFreeSettings = everythingFree;
     std::optional<int> wetTyres;  // the compound that the player's car has got for the rain by itself
 };
@@ -40,14 +41,14 @@ inline SetupSelection setupSelection;
 // The garage's own reading of the player's car.
 extern VehicleDefinition GarageDefinition;
 
-[[nodiscard]] int GetSetupSessionKind();  // for which the car is set up now, as `AutoLoadEntry::Session`
-[[nodiscard]] bool HasDrivenVehicle(const VehicleSlot* slot);  // by somebody here
+[[nodiscard]] int GetSetupSessionKind();  // what cars are set up for now, as in `AutoLoadEntry::Session`
+[[nodiscard]] bool HasDrivenVehicle(const VehicleSlot* slot);  // not one that another instance moves
 
 // Whether the driver may still change a parameter (of a wheel 0 to 3, or `GarageSetup::anyWheel`).
 [[nodiscard]] bool IsSettingFree(int wheel, int k);
 
-// The car of a slot with its upgrades, and each of its settings as the car has it. False when it cannot be
-// read.
+// Reads the car of a slot with its upgrades, and a setup in which each setting is as the car's files have it.
+// False when the car cannot be read.
 [[nodiscard]] bool ReadSlotCar(const VehicleSlot& slot, VehicleDefinition& definition, GarageSetup& setup);
 
 // A setup from the host, and for parc ferme what was left in the tank.
@@ -56,8 +57,8 @@ struct ImposedSetup {
     std::optional<double> fuel;  // share of the tank
 };
 
-// Reads the slot's car and a setup for it. With `keepDefinition` only the setup. False when the car cannot be
-// read, or keeps its own setup because this one does not load.
+// Reads the slot's car and a setup for it, or with `keepDefinition` only the setup. False when the car cannot
+// be read, or keeps its own setup because this one does not load.
 [[nodiscard]] bool LoadSetupForSlot(const VehicleSlot* slot, std::string_view file, bool remember,
                                     const ImposedSetup* imposed, bool keepDefinition, GarageSetup& setup);
 
@@ -65,7 +66,8 @@ struct ImposedSetup {
 
 // --- favourites -----------------------------------------------------------------------------------
 [[nodiscard]] std::optional<std::string> FindFavoriteSetup(const VehicleSlot& slot);
-// False when another favourite is not to be replaced, or saving fails. Without a track the current one.
+// Sets the favourite for a track, by default the current one. False when there is another that is not to be
+// replaced, or saving fails.
 bool SetFavoriteSetup(std::string_view file, std::string_view track = {}, bool replace = true);
 void RemoveFavoriteSetup(std::string_view file);
 void LoadFavorites();
@@ -73,7 +75,7 @@ bool SaveFavorites();
 
 // --- the player's setup ---------------------------------------------------------------------------
 [[nodiscard]] bool SavePlayerSetupAs(std::string_view file);
-bool SaveTempGarageSetup();  // stays modified when it was
+bool SaveTempGarageSetup();  // does not count as saving: a modified setup stays modified
 void DiscardPlayerSetupChanges();
 [[nodiscard]] std::string GetSetupDisplayName(std::string_view file);
 struct SetupName {

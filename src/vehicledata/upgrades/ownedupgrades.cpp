@@ -1,5 +1,5 @@
-// The upgrades that a driver owns for a car: bought, installed and sold; and the block of lines that keeps
-// them.
+// The upgrades that a driver owns for a car: buying, installing and selling them, and the block of lines in
+// which they are saved.
 #include "vehicledata/upgrades/upgradelist.h"
 
 #include <cstdio>

@@ -9,7 +9,7 @@ namespace {
 
 constexpr size_t none = std::string_view::npos;
 
-// The first quoted text; the line is left with what follows it.
+// Takes the first quoted text off the line, with all that stands before it.
 std::optional<std::string> TakeQuoted(std::string_view& line) {
     const size_t open = line.find('"'), close = open == none ? none : line.find('"', open + 1);
     if (close == none) return {};

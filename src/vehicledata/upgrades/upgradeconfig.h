@@ -9,11 +9,11 @@
 
 struct UpgradeConfig {
     std::string name;   // of a track or car, "*" for any
-    std::string value;  // the class whose package is taken, or
-    UpgradeList list;   // the levels
+    std::string value;  // the class whose package the car takes; empty when `list` counts
+    UpgradeList list;   // the levels that the car takes
 };
 
-// The lines `"name"="class"`, and `"name":` with a block of levels, of the folder's files. `kind` names such
-// files in the trace log.
+// Reads the lines `"name"="class"`, and `"name":` with a block of levels, from the files of a folder. `kind`
+// names such files in the trace log.
 [[nodiscard]] std::vector<UpgradeConfig> ReadUpgradeConfigs(std::string_view pattern, std::string_view folder,
                                                             const char* kind);

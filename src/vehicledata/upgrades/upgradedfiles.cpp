@@ -1,4 +1,5 @@
-// Writes the physics and sound files of an upgraded car: copies of its own with the upgrades' lines.
+// Writes the physics and sound files of an upgraded car: copies of its own files with the lines of the
+// upgrades.
 #include "foundation/smartfile.h"
 #include "foundation/tracelog.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
@@ -15,7 +16,7 @@ bool VehicleUpgrades::WriteCopy(std::string_view output, const UpgradeList& list
     for (const UpgradeType& type : types) {
         const int installed = list.GetLevel(type.name);
         if (installed < 0 || installed >= int(type.levels.size())) continue;
-        copy.Puts("\n");  // ends the section before
+        copy.Puts("\n");  // an empty line ends the section before
         for (const std::string& line : type.levels[size_t(installed)].*lines) copy.Puts(line + "\n");
     }
     return copy.Close();

@@ -21,16 +21,16 @@ class UpgradeList {
 
     std::vector<UpgradeListEntry> entries;
 
-    int GetLevel(std::string_view name) const;  // the installed one
+    int GetLevel(std::string_view name) const;  // the installed level
     bool HasLevel(std::string_view name, int level) const;
-    void InstallLevel(std::string_view name, int level);  // which is then owned as well
+    void InstallLevel(std::string_view name, int level);  // the level is then owned as well
     void RemoveLevel(std::string_view name, int level);   // the highest one that is left gets installed
 
     // A block of lines NAME=installed,owned 0-31,owned 32-63. Reading appends to the list and ends with the
     // line that ends the block.
     void Write(SmartFile& file) const;
     void Read(MasFile& file);
-    bool ReadLine(const std::string& text);  // as the file has it; false for one without "="
+    bool ReadLine(const std::string& text);  // false for a line without "="
 
   private:
     UpgradeListEntry* Find(std::string_view name);

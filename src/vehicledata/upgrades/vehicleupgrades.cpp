@@ -1,4 +1,4 @@
-// What the upgrade definitions tell about a list of installed levels. Their file: vehicleupgrades_read.cpp.
+// What the upgrade definitions tell about a list of installed levels. vehicleupgrades_read.cpp reads them.
 #include "vehicledata/upgrades/vehicleupgrades.h"
 
 #include "foundation/masmanager.h"
@@ -14,15 +14,15 @@ auto FindByName(Items& items, std::string_view name) -> decltype(&items[0]) {
     return nullptr;
 }
 
-// Calls `visit` for every level that counts: the installed one, of an incremental type also those below it
-// but not the base.
+// Calls `visit` for every level that counts. That is the installed one, and for an incremental type also
+// those below it, except the base.
 template <class Visit>
 void ForInstalledLevels(const UpgradeType& type, int installed, Visit visit) {
     for (int level = installed; level >= (type.Incremental ? 1 : installed); --level)
         if (level >= 0 && level < int(type.levels.size())) visit(type.levels[size_t(level)]);
 }
 
-// Calls `visit` with the place of every type's bits, as far as they fit.
+// Calls `visit` with the place of each type's bits, for all types that fit into the bytes.
 template <class Visit>
 void ForPackedTypes(const std::vector<UpgradeType>& types, size_t byteCount, Visit visit) {
     size_t position = 0;

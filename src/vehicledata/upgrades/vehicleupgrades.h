@@ -17,7 +17,7 @@ struct UpgradeToken {
 struct UpgradeLevel {
     std::string name, Picture, Description, MinimumClass;
     int Price = 0;
-    int ClassScore = -1;  // negative: the price counts
+    int ClassScore = -1;  // negative: the price counts instead
     int IconLevel = 0;
     std::vector<UpgradeToken> tokens;
     std::vector<std::string> sfxLines, hdvLines, cpitLines;  // appended to the car's files
@@ -33,7 +33,7 @@ struct UpgradeType {
 
 struct UpgradeClass {
     std::string name;
-    UpgradeList aiList;  // the levels of its package
+    UpgradeList aiList;  // the levels in the package of this class
     int packagePrice = 0;
     int MaxScoreForClass = -1;
 };
@@ -44,7 +44,7 @@ class VehicleUpgrades {
     int BaseVehiclePrice = -1, UnlockExperience = -1;  // -1: not given
     bool HasClassPackages = false;
     std::vector<UpgradeType> types;
-    std::vector<UpgradeClass> classes;  // by their score
+    std::vector<UpgradeClass> classes;  // sorted by score
     std::vector<UpgradeConfig> trackConfigs;
 
     // Adds what the file and the track configurations beside it say. Its mistakes go to the trace log, but
@@ -59,7 +59,7 @@ class VehicleUpgrades {
     // The name of the class that fits the installed levels; "" without classes.
     std::string DetermineClass(const UpgradeList& list) const;
 
-    // The installed levels in few bytes, each type with as many bits as its levels need.
+    // The installed levels are packed into few bytes: each type has as many bits as its levels need.
     static int BitsForLevelCount(int levels);
     void PackInstalled(std::span<uint8_t> bytes, const UpgradeList& list) const;
     void UnpackInstalled(std::span<const uint8_t> bytes, UpgradeList& list) const;

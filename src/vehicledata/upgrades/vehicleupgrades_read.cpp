@@ -33,7 +33,7 @@ constexpr std::string_view knownKeys[] = {"UpgradeType",
                                           "HDV",
                                           "CPIT"};
 
-// The item of that name; appended when there is none, and `existed` tells which.
+// Gives the item with that name, and adds one when there is none. `existed` tells which was the case.
 template <class Item>
 Item& FindOrAdd(std::vector<Item>& items, std::string_view name, bool& existed) {
     for (Item& item : items)
@@ -82,7 +82,7 @@ class VehicleUpgrades::Reader {
             ReportUnknownKey(name, lineNumber, key);
         return true;
     }
-    // The level that was named last, also when another type follows.
+    // The level that was named last. It stays the current one when another type follows.
     UpgradeLevel* CurrentLevel() {
         return levelType < 0 ? nullptr : &upgrades.types[size_t(levelType)].levels[size_t(level)];
     }
@@ -123,7 +123,8 @@ class VehicleUpgrades::Reader {
                 (void)line.ReadInts("MaxScoreForClass", found.MaxScoreForClass);
             }
         }
-        // The line that ended the block is used up: the groups see none of it.
+        // Clears the line that ended the block. The readers of types and levels, which come next, must not
+        // take it for one of theirs.
         line.Normalize({});
     }
 
@@ -194,7 +195,7 @@ class VehicleUpgrades::Reader {
         }
     }
 
-    // <NAME>="value"
+    // Reads a line <NAME>="value" of a level.
     void ReadToken(UpgradeLevel& current, std::string_view text) {
         const size_t open = text.find('<');
         if (open == std::string_view::npos)
@@ -275,7 +276,7 @@ void VehicleUpgrades::CheckTypes(std::string_view fileName, bool report) {
     }
 }
 
-// Ascending by score; of equal ones the later in the file comes first.
+// Sorts the classes by ascending score. Of two with equal scores, the later one in the file comes first.
 void VehicleUpgrades::SortClasses() {
     std::reverse(classes.begin(), classes.end());
     std::stable_sort(classes.begin(), classes.end(), [](const UpgradeClass& a, const UpgradeClass& b) {
@@ -283,7 +284,7 @@ void VehicleUpgrades::SortClasses() {
     });
 }
 
-// Lines are "track"="class", or "track": with a list of levels on the lines behind it.
+// Lines are "track"="class", or "track": with a list of levels on the lines after it.
 void VehicleUpgrades::ReadTrackConfigs(std::string_view fileName) {
     for (UpgradeConfig& config :
          ReadUpgradeConfigs("trackconfig*.ini", StripToFolder(fileName), "TrackConfigs"))
