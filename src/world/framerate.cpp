@@ -40,7 +40,8 @@ int VidMan::WaitFrame(bool delayVideoSwap) {
     return result;
 }
 
-// Early and late frames even out, up to a threshold late and one second early.
+// Waits until the next frame is due, but at most a second. After a late frame the next ones come sooner,
+// unless it was late by more than the player's threshold.
 void VidMan::KeepFrameRate() {
     const double limit = playerFile->maxFramerate;
     if (limit <= 0) return;

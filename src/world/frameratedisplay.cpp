@@ -6,7 +6,7 @@
 #include "world/vidman.h"
 
 namespace {
-// The layout that positions and the font's size are given for.
+// Positions and the font's size are given for a screen of this size.
 constexpr float layoutWidth = 1024, layoutHeight = 768;
 }  // namespace
 

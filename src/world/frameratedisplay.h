@@ -27,7 +27,7 @@ class FrameRateDisplay {
 
     int32_t mode = average;
     int32_t frames = 0;                 // since the timer's start
-    float minimum = 9999, maximum = 0;  // frames in one of the past seconds
+    float minimum = 9999, maximum = 0;  // fewest and most frames in one second
     FrameTimer timer;
     double lastInstant = 0;  // s on the timer
     Font* font = nullptr;

@@ -23,7 +23,7 @@ std::string GetComparedName(std::string_view name) {
     return upper.find(".AVI") == std::string::npos ? upper + ".AVI" : upper;
 }
 
-// Over the UI area; without a picture the screen is black.
+// Shows the picture over the UI area; without a picture the screen is black.
 void Present(Texture* picture) {
     const platform::Rect area{vidMan->uiLeft, vidMan->uiTop, vidMan->uiLeft + vidMan->uiWidth,
                               vidMan->uiTop + vidMan->uiHeight};
@@ -34,8 +34,8 @@ void Present(Texture* picture) {
     vidMan->WaitFrame();
 }
 
-// Until it ends, a key is typed or the window is closed. On a slow machine its last frame may be passed over:
-// that is its end too.
+// Plays the movie until it ends, a key is typed or the window is closed. A slow machine may miss the last
+// frame and get an earlier one again: then the movie has ended, too.
 void Play(VideoStream& movie, Texture& picture) {
     for (int before = -1; !movie.DecodeFrameAt(picture) && movie.currentFrame >= before;) {
         before = movie.currentFrame;
@@ -77,7 +77,7 @@ int MovieMan::Close(VideoStream* movie) {
 
 bool VidMan::PlayMovie(std::string_view fileName) {
     constexpr float fadeTime = 0.25f;  // s
-    // The window may have been closed during the movie before.
+    // The window may have been closed during the previous movie.
     if (options->endProgram) return false;
     const FrameUnlock stepsGoOn;
     TRACE(2, "Trying to Play Bink File:  %s", std::string(fileName).c_str());

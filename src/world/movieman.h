@@ -11,8 +11,9 @@ class VideoStream;
 class MovieMan {
   public:
     [[nodiscard]] VideoStream* Open(
-        std::string_view name);  // none, with a trace line, when it cannot be played
-    // 0 when the last holder has closed it, -2 while others remain, 1 for one that is not open.
+        std::string_view name);  // null, with a trace line, when it cannot be played
+    // Returns 0 when the last holder has closed the movie, -2 while others remain, 1 for a movie that is not
+    // open.
     int Close(VideoStream* movie);
     [[nodiscard]] VideoStream* Find(std::string_view name) const;  // with or without ".AVI", in any case
 

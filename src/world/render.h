@@ -28,7 +28,7 @@ enum class GammaRamp : int {
     fourLevels,
     eightLevels,
     sixteenLevels,
-    lifted1,  // each lifts the dark levels more than the one before
+    lifted1,  // `lifted1` to `lifted4` brighten the dark levels, each more than the one before
     lifted2,
     lifted3,
     lifted4,
@@ -49,13 +49,13 @@ class Render : public GameComponent {
 
     // --- each pass of the main loop ---------------------------------------------------------------
     void DrawFrame();
-    void Update(bool live);  // the updates before drawing; live: the picture moves on
+    void Update(bool live);  // the updates before drawing; `live`: the picture moves on
     void DrawOverlays(bool withPlugins);
     bool drawing = true;  // this pass draws and presents the scene
 
     // --- which vehicles are drawn when there are too many -----------------------------------------
     void UpdateVisibleVehicles();
-    void ForgetVisibleVehicles() { vehicleCountSeen = -1; }  // the next decision is applied to all
+    void ForgetVisibleVehicles() { vehicleCountSeen = -1; }  // the next update shows or hides every vehicle
 
     // --- fades of the whole screen ----------------------------------------------------------------
     void SetGammaBlack();
@@ -64,9 +64,9 @@ class Render : public GameComponent {
 
     // --- plug-ins that warp the picture for projectors --------------------------------------------
     void ParseOptions(std::string_view commandLine);
-    static constexpr int screenPluginVersion = 5;  // from it on a plug-in knows of the screen
+    static constexpr int screenPluginVersion = 5;  // plug-ins of this version or later are told of the screen
 
-    std::unique_ptr<PostFX> postFX;  // from Init to Post
+    std::unique_ptr<PostFX> postFX;  // exists from `Init` to `Post`
     bool postProcessing = false;
 
   private:

@@ -1,4 +1,4 @@
-// One frame: what must follow it, the scene, and what is drawn over the scene.
+// Draws one frame: updates what must keep up with it, then draws the scene, then what lies over the scene.
 #include "camera/attachedcameramanager.h"
 #include "camera/cameramanager.h"
 #include "game/dynman.h"

@@ -7,8 +7,8 @@
 
 namespace {
 
-// Plug-ins draw through the driver itself, which learns of a new target only with the next draw or clear: the
-// displays may last have drawn onto a board beside the track.
+// Makes the driver use the screen again. Plug-ins draw through the driver itself, and it learns of a new
+// target only with the next draw or clear. The displays may last have drawn onto a board beside the track.
 void TakeUpScreen() {
     constexpr platform::Rect nothing{};
     renderDevice->SetRenderTarget(nullptr);

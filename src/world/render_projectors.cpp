@@ -1,4 +1,5 @@
-// Plug-ins that warp the picture for projectors: which of them are asked for and there.
+// Plug-ins that warp the picture for projectors: finds those that the command line asks for and that are
+// installed.
 #include "game/commandline.h"
 #include "game/pluginmanager.h"
 #include "render/engine.h"
@@ -8,7 +9,8 @@
 
 namespace {
 
-// The message stays until the next frame. It leaves room for the word "failed", which may have to follow.
+// Shows a message that stays until the next frame. It leaves room for the word "failed", which may have to
+// follow.
 void ShowWarpMessage() {
     constexpr std::string_view whole = "Initializing Mersive . . . failed.", shown = whole.substr(0, 27);
     Texture* target = renderDevice->GetActiveColorTarget();

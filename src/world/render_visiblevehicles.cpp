@@ -33,7 +33,8 @@ Matrix33 GetCameraAxes() {
     return axes;
 }
 
-// Like a distance in m, half a second from now; what lies ahead counts as nearer.
+// A vehicle's place among those to be drawn: the lower the score, the sooner it is drawn. The score is like
+// its distance in m half a second from now, but what lies ahead counts as nearer.
 float ScoreVehicle(const Vehicle& vehicle, const VehicleGraphics& viewed, const Matrix33& cameraAxes) {
     constexpr float lookAhead = 0.5f;  // s
     const VehicleGraphics& other = *vehicle.graphics;
@@ -55,7 +56,7 @@ void ShowVehicle(VehicleGraphics& graphics, bool visible) {
         body->SetVisibility(0, 0, true);
         body->SetVisibility(1, 0);
     }
-    body->MarkMeshes(visible && graphics.slot->shown, true);  // whether it casts shadows
+    body->MarkMeshes(visible && graphics.slot->shown, true);  // hidden vehicles cast no shadows
 }
 
 }  // namespace
@@ -71,7 +72,7 @@ void Render::UpdateVisibleVehicles() {
     if (const size_t limit = GetVehicleLimit(); count > limit) {
         const VehicleSlot* viewed = dynMan->GetViewedSlot();
         if (!viewed) return;
-        constexpr float bonusOfVisible = 5;  // against flicker
+        constexpr float bonusOfVisible = 5;  // m; keeps a drawn vehicle from flickering
         const Matrix33 axes = GetCameraAxes();
         const StepLock lock;
         for (size_t i = 0; i < count; ++i)

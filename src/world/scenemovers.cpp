@@ -15,7 +15,7 @@ TextureStage* GetFirstStage(const Mesh& mesh) {
     return material ? material->GetStage(0) : nullptr;
 }
 
-// The next number of "30_P90_D2".
+// Takes the next number off a text like "30_P90_D2".
 std::optional<float> TakeNumber(std::string_view& text) {
     constexpr std::string_view separators = "_PD";
     text.remove_prefix(std::min(text.find_first_not_of(separators), text.size()));

@@ -68,7 +68,7 @@ void SpecialFX::Init() {
     std::optional<TerrainData> data = ReadTrackTerrain(fileName);
     if (const std::string common = GetCommonTerrainFileName(); !data && fileName != common) {
         TRACE(1, "Could not open %s, the track's TerrainDataFile: the common one counts", fileName.c_str());
-        fileName = common;  // without any there would be no ground
+        fileName = common;  // without a file there would be no ground
         data = ReadTrackTerrain(fileName);
     }
     if (!data) {
@@ -158,7 +158,7 @@ void SpecialFX::Update() {
     SortVehiclesForFlow();
     const bool standing = game->IsPaused() && !replayMan->viewActive;
     for (Reaction& reaction : reactions)
-        if (!standing || reaction.type <= RT_SPLASH) reaction.Update();  // clouds keep facing the camera
+        if (!standing || reaction.type <= RT_SPLASH) reaction.Update();  // clouds always turn to the camera
     if (vidMan->trackScene) vidMan->trackScene->AdvanceTextureAnimations(std::abs(vidMan->graphicsStep));
     AdvanceVibrations(GetEffectsStep());
 }

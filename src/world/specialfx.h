@@ -35,13 +35,15 @@ class SpecialFX : public GameComponent {
     void Exit();
 
     // --- surfaces ---------------------------------------------------------------------------------
-    // Of the track. Collision triangles name their material by its index; the last one is the default.
+    // The surfaces of the track. Collision triangles name their material by its index; the last one is the
+    // default.
     std::vector<TerrainMaterial> materials;
-    // By the name of a drawn material; -1 without a terrain data file.
+    // Finds the surface for the name of a drawn material; -1 without a terrain data file.
     [[nodiscard]] int FindTerrainMaterial(std::string_view materialName) const;
     const TerrainMaterial* roadMaterial = nullptr;  // the best one on the starting grid
-    // How the track's collision mesh is smoothed: groups are 0 surfaces, 1 legal and other ground, 2 the
-    // surfaces' own groups.
+    // The track's collision mesh is smoothed within groups of triangles. `heightFilterMethod` tells what a
+    // group is: 0 each surface, 1 all legal ground and all other ground, 2 what the surfaces name as their
+    // group.
     int32_t heightFilterMethod = 1, heightFilterPasses = 2;
     float heightFilterMaxOffset = 0.007f;  // m in a pass
     SurfaceSoundNames sounds;
@@ -51,7 +53,7 @@ class SpecialFX : public GameComponent {
 
     // --- particles --------------------------------------------------------------------------------
     std::vector<Reaction> reactions;
-    // The last one of each kind, or none.
+    // For each kind, the last reaction of the terrain data file; null when it has none.
     Reaction *sparks = nullptr, *whiteSmoke = nullptr, *blackSmoke = nullptr, *flames = nullptr;
     Reaction* wallSkid = nullptr;
     struct Emission {
@@ -65,7 +67,7 @@ class SpecialFX : public GameComponent {
     void AddWallSkid(const Vec3& position, const Vec3& normal, float opacity);
     void ClearAllParticles();  // after the render device was reset
 
-    // The air flows around a sphere in each vehicle.
+    // A vehicle around which the air flows as around a sphere.
     struct FlowEntry {
         float key = 0;  // x + z of the centre
         Vec3 centre;    // world
@@ -74,14 +76,15 @@ class SpecialFX : public GameComponent {
     void SortVehiclesForFlow();
     [[nodiscard]] std::span<const FlowEntry> FindVehiclesNear(float key, float halfWidth) const;
 
-    // rad. Three for position and three for angles, of the cockpit's shaking and then of the engine's.
+    // rad: three phases for position and three for angles, first of the cockpit's shaking, then of the
+    // engine's.
     std::array<float, 12> vibrationPhases{};
 
   private:
     void TakeTerrainData(TerrainData& data);
     void CreateParticles(const TerrainData& data);
     void FindRoadMaterial();
-    void ReportGroundWithoutGrip(const std::string& fileName) const;  // nobody gets away from it
+    void ReportGroundWithoutGrip(const std::string& fileName) const;  // a car on it cannot drive off
     void ReadTrackMultipliers();
     void AdvanceVibrations(float step);
 
@@ -90,7 +93,7 @@ class SpecialFX : public GameComponent {
 
 inline SpecialFX* specialFX = nullptr;
 
-// None when the track has no terrain data for it.
+// Null when the track has no terrain data for the triangle.
 [[nodiscard]] const TerrainMaterial* GetTerrain(const CollisionTriangle& triangle);
 
 [[nodiscard]] std::string GetTerrainDataFileName();  // of the current track

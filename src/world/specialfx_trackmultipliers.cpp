@@ -1,4 +1,4 @@
-// What a track says of grip, tyre wear and fuel: the AI's, and the player's.
+// The track's factors for grip, tyre wear and fuel, for the AI and for the player.
 #include <set>
 
 #include "collision/trackheight.h"

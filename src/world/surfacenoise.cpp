@@ -27,7 +27,7 @@ struct Gradient {
     float x, z;
 };
 
-// Evenly around the circle, none along an axis.
+// The gradients' directions are spread evenly around the circle, and none lies along an axis.
 std::array<Gradient, 32> InitNoiseTables() {
     constexpr float halfStep = 0.09817477f, length = 1.4142f;
     std::array<Gradient, 32> table;

@@ -1,4 +1,4 @@
-// Too little memory or video memory, and the program does not start.
+// The program does not start with too little memory or video memory.
 #include "world/systemrequirements.h"
 
 #include "game/osman.h"

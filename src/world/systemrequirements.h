@@ -3,5 +3,5 @@
 
 class VideoDriver;
 
-// What to tell the player, none when all is there.
+// The message for the player when the display lacks something; null when it lacks nothing.
 [[nodiscard]] const char* FindLackOfDisplay(const VideoDriver& driver);

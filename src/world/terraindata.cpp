@@ -23,7 +23,7 @@ constexpr SurfaceSound surfaceSounds[] = {
     {"TIREWALL", 55, 55, 55}, {"SOLIDWALL", 50, 50, 50}, {"GUARDRAIL", 50, 50, 50},
 };
 
-// Upper case, without blanks and without empty names.
+// Turns a list of names into upper case, without blanks and without empty names.
 std::string TidyNameList(std::string_view text) {
     std::string list;
     for (const char c : UpperCase(text.substr(0, longestValue)))
@@ -32,7 +32,7 @@ std::string TidyNameList(std::string_view text) {
     return list;
 }
 
-// The variables must be known before the first surface, so the file is read twice.
+// Reads a terrain data file. The variables must be known before the first surface, so the file is read twice.
 class TerrainReader {
   public:
     explicit TerrainReader(std::string_view track) : trackName(track) {}
@@ -141,7 +141,7 @@ class TerrainReader {
         }
     }
 
-    // The place of the line's reaction among all.
+    // The index of the line's reaction in `data.reactions`; none without a reaction.
     std::optional<int> ReadReaction() {
         if (!ReadWord("REACTION")) return std::nullopt;
         Reaction reaction;
@@ -255,7 +255,7 @@ class TerrainReader {
     KeywordFile file;
     ConfigLine line;
     std::map<std::string, float> variables;
-    std::vector<bool> sectionApplies;  // of each [FEEDBACK]
+    std::vector<bool> sectionApplies;  // for each [FEEDBACK] section
     TerrainData data;
 };
 

@@ -19,16 +19,16 @@ struct TerrainData {
     std::string searchPath, archive;  // with meshes and textures of the reactions; may be empty
 };
 
-// With the sections that apply to the current track, whose properties override the file's variables. None
-// when it cannot be opened; its mistakes go to the trace log.
+// Reads the sections that apply to the current track, whose properties override the file's variables. None
+// when the file cannot be opened; its mistakes go to the trace log.
 [[nodiscard]] std::optional<TerrainData> ReadTerrainData(std::string_view fileName,
                                                          std::string_view trackName);
 
-// The same from the archives that may hold the current track's.
+// As `ReadTerrainData`, with those archives open that may hold the current track's file.
 [[nodiscard]] std::optional<TerrainData> ReadTrackTerrain(const std::string& fileName);
 
-[[nodiscard]] std::string GetCommonTerrainFileName();  // of the tracks that name none of their own
+[[nodiscard]] std::string GetCommonTerrainFileName();  // for tracks that name none of their own
 
-// "SRCALPHA" and the like, as the render device numbers them.
+// The render device's number for a word like "SRCALPHA".
 [[nodiscard]] uint32_t ParseBlendMode(std::string_view word);
 [[nodiscard]] uint32_t ParseHexNumber(std::string_view text);  // the digits that it ends with

@@ -16,7 +16,7 @@ struct TerrainMaterial {
     // Shares by which a tyre's rubber holds on: smooth, and two kinds of roughness.
     float smoothFraction = 0.25f, roughnessA = 0.5f, roughnessB = 0.25f, roughnessSum = 0.75f;
     float dryGrip = 0;
-    float wetLoss = 0;     // of the dry grip, on a soaked surface
+    float wetLoss = 0;     // share of the dry grip that a soaked surface lacks
     float resistance = 0;  // N m per m that the tyre is pressed in
     float wear = 1;
     float bumpAmplitude = 0;   // m
@@ -35,12 +35,12 @@ struct TerrainMaterial {
     enum CollisionSound { hardCollision = 50, softCollision = 55, customCollision = 61 };
 
     static constexpr size_t maxReactions = 8;
-    std::vector<int> reactions;  // places among those of the special effects
+    std::vector<int> reactions;  // indices into `SpecialFX::reactions`
 
     [[nodiscard]] bool Matches(std::string_view upperCaseName) const;
 };
 
-// Between -1 and 1, and 0 at whole numbers.
+// Noise between -1 and 1, and 0 at whole numbers.
 [[nodiscard]] double GradientNoise2D(double x, double z);
 // The height of the surface's bumps at a place, in m. The same on every machine.
 [[nodiscard]] double SampleSurfaceNoise(double x, double z, const TerrainMaterial& material);

@@ -41,7 +41,7 @@ bool VidMan::HasScreen() const { return !withoutScreen && !netComm->IsServer(); 
 int VidMan::Enter() {
     TRACE(2, "Entered VidMan::Enter()");
     if (!StartGraphicsEngine()) return 1;
-    PurgeOldShaders();  // before the device takes them
+    PurgeOldShaders();  // before the device loads them
     const bool screen = HasScreen();
     if (screen && renderDevice->GetVideoDriverCount() == 0) {
         ShowMessage(

@@ -28,7 +28,8 @@ class beepSound;
 struct UIArea {
     int32_t left = 0, top = 0, width = 0, height = 0;
     bool narrowed = false;  // it leaves a part of the screen's width free
-    // The middle one of three screens; on wide screens, unless the widescreen layout is on, a 4:3 box.
+    // Finds the area: the middle one of three screens, or a 4:3 box on a wide screen, unless the widescreen
+    // layout is on.
     [[nodiscard]] static UIArea Find(int32_t screenWidth, int32_t screenHeight, bool widescreen);
 };
 
@@ -53,14 +54,15 @@ class VidMan : public GameComponent {
     // --- display modes ----------------------------------------------------------------------------
     [[nodiscard]] int SetVideoMode(DisplayMode mode);  // 1 when no driver has it
     [[nodiscard]] int SetupDevice(bool reset);         // for the current mode; 1 on failure
-    // The mode that the player has chosen, applied at once and stored. Not while a session is loaded: every
-    // scene goes with the device.
+    // Applies the mode that the player has chosen, and stores it. Not while a session is loaded: every scene
+    // is lost with the device.
     [[nodiscard]] int ChangeVideoMode(int32_t mode, bool windowed);
-    // Of whichever driver has it, the current one first; that driver becomes current. -1: none has.
+    // Looks for the mode in the current driver, then in the others. The driver that has it becomes the
+    // current one. -1 when none has it.
     [[nodiscard]] int32_t FindModeIndex(const DisplayMode& mode);
-    // Mode n of the configured driver; the given one, with a trace line, when it has no such mode.
+    // Mode n of the configured driver. When it has no such mode: `otherwise`, and a trace line.
     [[nodiscard]] DisplayMode GetModeInfo(int32_t n, DisplayMode otherwise = {}) const;
-    void SelectVideoDriver(int32_t n);  // nothing for an unknown one
+    void SelectVideoDriver(int32_t n);  // ignores an unknown driver
     [[nodiscard]] int32_t GetModeBitDepth(int32_t n) const;
     [[nodiscard]] int32_t GetConfiguredModeBitDepth() const;
 
@@ -69,14 +71,15 @@ class VidMan : public GameComponent {
     int32_t screenWidth = 1280, screenHeight = 960;  // of the back buffer
     int32_t pixelFormat = 6, refresh = 0;
     int32_t uiWidth = 1280, uiHeight = 960, uiLeft = 0, uiTop = 0;
-    bool uiNarrowed = false;                  // never cleared
+    bool uiNarrowed = false;                  // stays true once the area was narrowed
     bool withoutScreen = false;               // set before Enter: no window, and a device that draws nothing
-    [[nodiscard]] bool HasScreen() const;     // a dedicated server has none either
+    [[nodiscard]] bool HasScreen() const;     // a dedicated server has none
     [[nodiscard]] bool HasSideViews() const;  // three screens, the outer ones with views of their own
 
     // --- frames -----------------------------------------------------------------------------------
     void Update();  // once per pass of the main loop, after drawing
-    // Keeps the frame rate, presents the frame. The device's answer: -2 when it was lost and is back.
+    // Keeps the frame rate and presents the frame. Returns the device's answer: -2 when it was lost and is
+    // back.
     int WaitFrame(bool delayVideoSwap = false);
     void AdvanceFrameClock();  // for loops outside the main loop
     void UpdateAutoDetail();
@@ -86,7 +89,7 @@ class VidMan : public GameComponent {
     double frameTime = 0;           // length of the last frame
     double graphicsStep = 0;        // how far the simulation time has moved since the last frame, 0..1
     double graphicsTime = 0;        // the simulation time at which vehicles and effects are drawn
-    double clockAdjustment = 0.01;  // what it is ahead of the simulation's own
+    double clockAdjustment = 0.01;  // how far `graphicsTime` is ahead of the simulation
     double realTimeSinceRestart = 0;
     int32_t framesSinceRestart = 0;
     float detailScale = 1;     // 0.5..1, below 1 when frames take too long
@@ -98,10 +101,10 @@ class VidMan : public GameComponent {
     bool shaderPurgePending = false;  // an option that changes the shaders was applied
 
     // --- loading screen, pictures, movies ---------------------------------------------------------
-    static void LoadingScreen(float fraction, bool first);  // it only moves forward; 1 ends it
+    static void LoadingScreen(float fraction, bool first);  // the bar only moves forward; 1 ends the screen
     void SetLoadingBarLayout();
     void SaveScreenshot();  // when the player asks for one in this frame
-    // Fades it in and waits; skippable: a key ends that. False when the picture cannot be loaded.
+    // Fades the picture in and waits; if it is skippable, a key ends that. False when it cannot be loaded.
     bool ShowImage(std::string_view fileName, float seconds, bool skippable);
     bool PlayMovie(std::string_view fileName);  // true when it was played, or skipped
     std::unique_ptr<beepSoundSystem::beepSound> screenshotSound;
@@ -133,7 +136,7 @@ class VidMan : public GameComponent {
         struct {
             float left = 0, top = 0, width = 0, height = 0;
         } layout;                      // of the bar, in fractions of the UI area
-        float drawn = -1;              // the last fraction
+        float drawn = -1;              // the fraction that was drawn last
         uint32_t barColor = 0xFF9900;  // RGB
         Texture* picture = nullptr;
     } loading;

@@ -29,13 +29,13 @@ void VidMan::Update() {
 
 void VidMan::UpdateClock() {
     frameTime = GetEngineTimerLap(0);
-    if (physicsThread->steppedByCaller) {  // its steps stand for the clock on the wall, also in a pause
+    if (physicsThread->steppedByCaller) {  // then time goes by steps, even in a pause
         const double clock = physicsThread->GetTime().seconds;
         frameTime = std::max(clock - std::exchange(steppedClock, clock), Game::stepLength);
     }
     realTimeSinceRestart += frameTime;
 
-    constexpr double longestStep = 0.035;  // s, that the adjustment follows
+    constexpr double longestStep = 0.035;  // s: a longer step counts as this long
     const double last = graphicsTime - clockAdjustment;
     const double now = replayMan->viewActive ? replayMan->GetTargetTime() : game->GetSimTime();
     graphicsStep = std::clamp(now - last, 0.0, 1.0);
@@ -54,14 +54,14 @@ void VidMan::AdvanceFrameClock() {
     realTimeSinceRestart += frameTime;
 }
 
-// The tool bars of the editors, over the picture.
+// Draws the tool bars of the editors over the picture.
 void VidMan::DrawTweakBars() {
     if (!tweakBarsReady) return;
     if (renderDevice->WasDeviceReset()) {
         platform::SetToolBarArea(screenWidth, screenHeight);
     } else if (!renderDevice->IsDeviceLost() && cursorRequests > 0) {
         {
-            const FrameLock lock;  // their variables may be the simulation's
+            const FrameLock lock;  // the bars may show variables of the simulation
             platform::WorkToolBars();
         }
         renderDevice->SetRenderTarget(nullptr);

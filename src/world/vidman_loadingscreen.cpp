@@ -79,7 +79,7 @@ void VidMan::LoadingScreen(float fraction, bool first) {
 
 void VidMan::BeginLoadingScreen() {
     constexpr uint32_t orange = 0xFF9900, saffron = 0xF4C430;
-    loading.barColor = uint32_t(playerFile->loadingBarColor.current);  // where the mod has none
+    loading.barColor = uint32_t(playerFile->loadingBarColor.current);  // used when the mod has none
     if (const auto text = contentSettings.root.GetValue("Loading Bar Color"))
         loading.barColor = uint32_t(std::strtoul(std::string(*text).c_str(), nullptr, 10));
     if (loading.barColor == orange) loading.barColor = saffron;

@@ -58,7 +58,7 @@ int VidMan::Init() {
     MasRemoveSearchPath(folder);
     MasSetBaseFolder("");
     renderDevice->flags &= ~withoutWetRoad;
-    if (trackScene && trackScene->GetInstanceCount() == 0) {  // any text at all reads as such a scene
+    if (trackScene && trackScene->GetInstanceCount() == 0) {  // any text file reads as an empty scene
         DestroyScene(std::exchange(trackScene, nullptr));
         SetEngineError(1, "The scene file holds no objects");
     }
@@ -81,9 +81,9 @@ int VidMan::Init() {
     if (!tweakBarsReady && osMan->GetMainWindow()) {
         tweakBarsReady = platform::StartToolBars(osMan->GetMainWindow()->GetLibraryWindow());
         if (tweakBarsReady) platform::SetToolBarArea(screenWidth, screenHeight);
-        // The bars show while somebody asks for the pointer.
+        // The tool bars show, and take keys and clicks, only while somebody asks for the mouse cursor.
         osMan->offerToToolBars = [this](const platform::WindowMessage& message) {
-            const FrameLock lock;  // a key may press one of their buttons
+            const FrameLock lock;  // a key may press a button that acts on the simulation
             return cursorRequests > 0 && platform::OfferToToolBars(message);
         };
     }
@@ -99,8 +99,8 @@ void VidMan::ApplyTextureSettings() {
     SetVideoTextureDecoding(profile.playMovies != 0);
 }
 
-// Compiled shaders are made again once a source has come, gone or changed. The dates alone do not tell: files
-// out of an archive keep their old ones.
+// Compiled shaders are deleted once a source has come, gone or changed, so that they are compiled again.
+// Dates alone do not tell that: files out of an archive keep their old ones.
 void VidMan::PurgeOldShaders() {
     std::string sources;
     for (const std::string& folder :
@@ -113,5 +113,5 @@ void VidMan::PurgeOldShaders() {
     if (changed || shaderPurgePending) PurgeShaderObjectCache();
     if (changed && !WriteWholeFile(record, sources)) TRACE(1, "%s cannot be written", record.c_str());
     shaderPurgePending = false;
-    renderDevice->shaders->faulty.clear();  // a maker may have mended them
+    renderDevice->shaders->faulty.clear();  // their maker may have mended them
 }

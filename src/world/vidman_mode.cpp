@@ -58,7 +58,7 @@ DisplayMode VidMan::GetModeInfo(int32_t n, DisplayMode otherwise) const {
 int32_t VidMan::FindModeIndex(const DisplayMode& wanted) {
     const int32_t first = driverIndex;
     for (int32_t i = 0; i < videoDrivers.Count(); ++i) {
-        // The current one goes first, and driver 0 takes its turn.
+        // The current driver is tried first, and driver 0 takes its place in the order.
         SelectVideoDriver(i == 0 ? first : i == first ? 0 : i);
         for (int32_t n = 0; n < driver->GetModeCount(); ++n) {
             const VideoMode& mode = *driver->GetMode(n);
@@ -70,7 +70,7 @@ int32_t VidMan::FindModeIndex(const DisplayMode& wanted) {
     return -1;
 }
 
-// Another graphics card, or one that has lost the configured mode, begins with a mode that all have.
+// A new graphics card, or a card that has lost the configured mode, begins with a mode that all have.
 void VidMan::CheckConfiguredDriver() {
     if (!HasScreen()) return;
     const VideoDriverInfo* info = renderDevice->GetVideoDriver(config->VideoDriver);
@@ -78,7 +78,7 @@ void VidMan::CheckConfiguredDriver() {
     const bool modeMissing = driver && !driver->GetMode(config->VideoMode);
     if (identifier == config->VideoGUID && !modeMissing) return;
     if (info) config->VideoGUID = identifier;
-    if (modeMissing) config->VideoMode = 0;  // for a display that lacks the common one too
+    if (modeMissing) config->VideoMode = 0;  // stays 0 when the display lacks the common mode, too
     const DisplayMode common{1024, 768, 8, 60};
     for (int32_t n = 0; driver && n < driver->GetModeCount(); ++n) {
         const VideoMode& mode = *driver->GetMode(n);

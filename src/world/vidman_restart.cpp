@@ -42,11 +42,11 @@ void VidMan::Restart() {
     detailScale = 1;
     recentFrames = {};
     if (!scenePrepared) PrepareScene();
-    graphicsTime = clockAdjustment;  // the first frame would else have the sky and the rain of the last one
+    graphicsTime = clockAdjustment;  // else the first frame would show the last session's sky and rain
     CreateDebugPolygons();
 }
 
-// The player looks at the monitor page while the race is about to begin.
+// Whether the race waits before its start, because the player still looks at the monitor page.
 bool VidMan::PausesBeforeStart() const {
     return game->IsRaceSession() && !replayMan->IsPlayingBack() && !autoMode->IsQuickRaceOrReplay() &&
            options->monitorMode && !IsNetworkGame() && IsPlayerVehicleActive() &&
@@ -64,7 +64,7 @@ void VidMan::PrepareScene() {
     }
     if (!trackScene) return;
     trackScene->SetMaxLights(playerFile->maxHeadlights);
-    trackScene->flags &= ~Scene::animateTextures;  // the session's clock moves them
+    trackScene->flags &= ~Scene::animateTextures;  // the session's clock moves the textures instead
     renderDevice->flags |= alphaToCoverage;
     renderDevice->EvictTextures(true);
     renderDevice->ReleasePolygonBuffers();

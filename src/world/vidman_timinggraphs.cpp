@@ -49,7 +49,7 @@ void VidMan::UpdateReadouts() {
         AddMessageCenterMessage(FormatText("ClockAdj=%9.6f TimeMult=%.6f", adjustment, multiplier), 3);
 }
 
-// What the sun's occlusion is computed from, in the corner of the screen.
+// Makes two pictures for the corner of the screen, which show how the sun's occlusion is measured.
 void VidMan::CreateDebugPolygons() {
     for (Polygon*& polygon : debugPolygons)
         if (polygon) DestroyPolygon(polygon), polygon = nullptr;

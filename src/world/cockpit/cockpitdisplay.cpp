@@ -19,7 +19,8 @@
 
 namespace {
 
-// An instant replay tells as little of a car as a loaded one.
+// The control mode that decides what the instruments show. An instant replay counts as a replay, too: what is
+// recorded of a car is not enough for all of them.
 ControlMode GetShownMode(const VehicleSlot& slot) {
     return replayMan->IsInstantReplay() ? replayPlayback : slot.GetControlMode();
 }
@@ -41,7 +42,9 @@ OwnedTexture FindDialFace(size_t gauge, const std::string& name) {
     return OwnedTexture(face);
 }
 
-// What an instrument has when no file names it may be missing, and without a display everything is.
+// Reports a missing name. The usual names are not reported: they are used where the cockpit's file names
+// nothing, and may be missing. Nor is anything reported when the program runs without a screen: no texture or
+// material is found then.
 void ReportMissing(const char* kind, const std::string& name, const std::string& usual) {
     if (!(renderDevice->flags & nullDevice) && !name.empty() && !TextEqualNoCase(name, usual))
         TRACE(1, "The cockpit finds no %s \"%s\"", kind, name.c_str());

@@ -19,13 +19,13 @@ class CockpitDisplay {
     void Setup(const CockpitInfo& info, Instance& body);
     [[nodiscard]] bool IsSetUp() const { return isSetUp; }
     void Update(const VehicleSlot& slot);  // each frame, of the viewed vehicle
-    void Clear() const;                    // to the pictures of their files, which vehicles of one kind share
+    void Clear() const;                    // restores the textures, which other vehicles may share
     void ResetPeaks();
     void Release() { *this = {}; }
 
   private:
     struct Dial {
-        OwnedTexture face;  // found by its name alone: it may be another vehicle's, which can leave
+        OwnedTexture face;  // kept alive: another vehicle's texture may have this name
         NeedleGauge needle;
     };
     struct Readout {
@@ -41,7 +41,7 @@ class CockpitDisplay {
         const Material* material;
         int number;
     };
-    using Materials = std::vector<const Material*>;  // by number; none where the model lacks it
+    using Materials = std::vector<const Material*>;  // by number; null where the model lacks it
 
     void SetUpDials(const CockpitInfo& info);
     void SetUpReadouts(const CockpitInfo& info, Instance& body);

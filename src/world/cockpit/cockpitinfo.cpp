@@ -22,7 +22,7 @@ class CockpitReader {
     void ReadFile(std::string_view fileName) {
         KeywordFile file;
         if (!file.Open(fileName)) return;
-        const bool isVehicleFile = EndsWithNoCase(fileName, ".veh");  // most of it is for others
+        const bool isVehicleFile = EndsWithNoCase(fileName, ".veh");  // unknown keys are no mistakes there
         while (file.NextLine()) {
             if (!ReadLine(file.Text()))
                 file.Report("\"%s\" cannot be read and is ignored", file.Text().c_str());
@@ -123,7 +123,8 @@ class CockpitReader {
         return has;
     }
 
-    // The first values of so many, at least `least`; else all stay as they are.
+    // Reads as many values as there are outputs, or fewer, but at least `least`. A line with fewer than that
+    // is malformed and changes no output.
     template <class... Outputs>
     bool Numbers(std::string_view key, size_t least, Outputs&... outputs) {
         if (!Has(key)) return false;
@@ -131,7 +132,7 @@ class CockpitReader {
         std::array<double, sizeof...(outputs)> values;
         values.fill(NAN);
         (void)std::apply([&](auto&... value) { return line.ReadDoubles(key, value...); }, values);
-        if (std::isnan(values[0])) (void)line.ReadDoubles(key, values[0]);  // one, without parentheses
+        if (std::isnan(values[0])) (void)line.ReadDoubles(key, values[0]);  // a number without parentheses
         size_t count = 0;
         while (count < values.size() && std::fabs(values[count]) < largest) ++count;
         if (count < least) {
@@ -155,7 +156,7 @@ class CockpitReader {
 
     CockpitInfo& info;
     ConfigLine line;
-    bool malformed = false, known = false;  // the line
+    bool malformed = false, known = false;  // of the current line
     bool hasCameraTarget = false, hasMirrorPosition = false;
 };
 

@@ -16,9 +16,9 @@ class VehicleUpgrades;
 struct GaugeInfo {
     float minimum = 0, maximum = 1;
     float startAngle = 210, endAngle = 330;       // degrees
-    std::array<float, 2> needleSize{0.5f, 0.5f};  // times that of its texture
+    std::array<float, 2> needleSize{0.5f, 0.5f};  // times the size of its texture
     std::string background;
-    std::array<float, 2> centre{0.5f, 0.5f};  // of the background
+    std::array<float, 2> centre{0.5f, 0.5f};  // where the needle turns, in fractions of the background
     std::string needleMap = "NEEDLE_01.TGA", needlePeakMap = "";
     bool clockwise = true;
 };
@@ -31,7 +31,7 @@ struct ReadoutInfo {
 
 // A stretch of the windscreen's animation.
 struct RainFrames {
-    int first = 0, last = 0, mode = 0;  // `TextureStage::AnimationMode`
+    int first = 0, last = 0, mode = 0;  // frames; `mode` is a `TextureStage::AnimationMode`
 };
 
 struct CockpitInfo {
@@ -56,7 +56,7 @@ struct CockpitInfo {
     WiperValues wiperMeshRates{{{0.5f, 1}, {0.5f, 1}, {0.5f, 1}, {0.5f, 1}}};
     WiperValues wiperMeshAngles{};
     WiperValues wiperTexRates{{{1, 3}, {1, 3}, {1, 3}, {1, 3}}};
-    // How light rain begins, how it goes on, and the same of heavy rain.
+    // The frames with which light rain begins, those with which it goes on, and the same for heavy rain.
     std::array<RainFrames, 4> rainFrames{{{0, 9, 2}, {10, 27, 1}, {28, 37, 2}, {38, 55, 1}}};
     Vec3 headMaxPosition{0.06f, 0.02f, 0.02f}, headMaxAngles{0.1f, 0.1f, 0.3f};
 
@@ -85,10 +85,10 @@ struct CockpitInfo {
     std::string rpmLights;  // what the names of their materials begin with
 
     void SetDefaults() { *this = {}; }
-    // From the defaults, which a missing file leaves. Keys of others may stand in it: it can be the vehicle
-    // file.
+    // Sets the defaults, then reads the file; without it the defaults stay. The file may have other keys,
+    // too, since it can be the vehicle file.
     void Read(std::string_view fileName);
-    // Then the cockpit lines of the installed upgrades.
+    // Also reads the cockpit lines of the installed upgrades.
     void ReadWithUpgrades(std::string_view fileName, const VehicleUpgrades* upgrades,
                           const UpgradeList& installed);
 };

@@ -17,7 +17,7 @@ constexpr struct {
 } statusLightKinds[] = {
     {"LEDSL", [] { return Blinks(LampKind::SpeedLimiterEngaged); }},
     {"LEDPSY", IsVehicleStatusActive},
-    {"LEDPSR", [] { return false; }},  // no state of a pit stop lights it
+    {"LEDPSR", [] { return false; }},  // this lamp is never lit
     {"LEDLF", [] { return Blinks(LampKind::LowFuel); }},
     {"LEDFR",
      [] {

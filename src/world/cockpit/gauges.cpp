@@ -69,7 +69,7 @@ BarGauge::Shown BarGauge::GetShownPart(float fraction) const {
     const int last = int(path.size()) - 1;
     const FlatRect whole = spanTo(path.back());
     const FlatRect part = spanTo(path[size_t(std::clamp(ToPixel(fraction * float(last)), 0, last))]);
-    // A path that does not move along an axis fills it.
+    // Along an axis on which the path does not move, all of the picture is shown.
     const float across = whole.width > 0 ? part.width / whole.width : 1;
     const float down = whole.height > 0 ? part.height / whole.height : 1;
     const bool fromCorner = part.x == whole.x && part.y == whole.y;

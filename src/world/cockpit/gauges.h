@@ -7,15 +7,15 @@
 
 #include "hud/drawing/flat.h"
 
-// Its picture points up, and turns about its middle.
+// A needle. Its picture points up, and turns about its middle.
 class NeedleGauge {
   public:
     float startAngle = 0, endAngle = 0;  // degrees, counter-clockwise from the right
     bool clockwise = true;
 
     void LoadNeedles(std::string_view needleFile, std::string_view peakFile);
-    void Place(PixelPoint newPivot, FlatPoint scale);  // of the needle's texture; 0 keeps the size
-    void SetValue(float fraction);                     // of its range; it stops at both ends
+    void Place(PixelPoint newPivot, FlatPoint scale);  // scale of the needle's texture; 0 keeps the size
+    void SetValue(float fraction);                     // share of the range; the needle stops at both ends
     void ResetPeak() { peak = std::numeric_limits<float>::lowest(); }
     float GetAngle(float fraction) const;  // degrees
     float GetValue() const { return value; }

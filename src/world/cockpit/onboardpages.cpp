@@ -45,7 +45,7 @@ void DrawStandings(const TextPen& pen, uint32_t colour) {
 }
 
 void DrawRaceInfo(const TextPen& pen, uint32_t colour) {
-    const InfoRows rows = GetRaceInfoRows();  // the last one has the vehicle's own laps
+    const InfoRows rows = GetRaceInfoRows();  // the last row has the vehicle's own laps
     const bool takesPart = ReadBetweenSteps([] { return dynMan->GetViewedSlot()->inSession; });
     DrawRows({rows.data(), rows.size() - !takesPart}, pen, colour);
 }

@@ -7,11 +7,11 @@ class OnboardPages {
   public:
     void Setup(const Texture& display);
     void Draw(int32_t page, const TextPen& pen, uint32_t colour) const;         // an `MfdPage`
-    static void DrawNotice(int32_t page, const TextPen& pen, uint32_t colour);  // that this car has none
+    static void DrawNotice(int32_t page, const TextPen& pen, uint32_t colour);  // "this car has no such page"
 
   private:
     void DrawVehicleStatus(const TextPen& pen, uint32_t colour) const;
     void DrawDrivingAids(Texture* target) const;
 
-    OwnedPolygon statusPicture, aidIcons;  // their textures are the HUD's, which come and go with it
+    OwnedPolygon statusPicture, aidIcons;  // their textures belong to the HUD
 };

@@ -20,7 +20,8 @@ namespace {
 constexpr const char *headlightsBar = "Headlights", *wipersBar = "Wipers";
 constexpr int width = 200, height = 150;
 
-// An entry looks for what it shows each time: the view goes from car to car, and cars go with their session.
+// Makes an entry that looks for its object each time it is read or changed: the view goes from car to car,
+// and cars go with their session.
 template <class Value, class Owner>
 BarVariable Bind(Owner* (*find)(), Value (*get)(const Owner&), void (*set)(Owner&, const Value&)) {
     return BarVariable::With<Value>([=] { return find() ? get(*find()) : Value(); },

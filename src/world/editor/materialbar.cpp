@@ -27,7 +27,7 @@ void AddFresnel(ToolBar& bar, const Material& material, const std::string& name,
         const std::string label = FormatText("%s Fres %s", kind, part), entry = name + "." + label;
         if (!bar.AddVariable(entry, BarVariable::With<float>(get, set),
                              i++ < 2 ? " min=0 max=5 step=0.01 " : " min=0 max=100 step=0.1 "))
-            return;  // another of that name is listed
+            return;  // another material of that name is listed
         bar.SetParameter(entry, "label", label);
         bar.SetParameter(entry, "group", name);
     }
@@ -54,5 +54,5 @@ void CreateMaterialBar() {
             if (std::ranges::count(reflectingKinds, kind))
                 AddFresnel(*bar, *material, material->name + " ", "Ref", "fresnel reflect", ofStage);
         }
-    if (bar->ListEntries().empty()) bar->Define("", "hide");  // it would only be in the driver's sight
+    if (bar->ListEntries().empty()) bar->Define("", "hide");  // an empty bar would only be in the way
 }

@@ -9,7 +9,8 @@ using platform::ToolBar;
 
 namespace {
 
-// Only what keeps the splits in order. The ambient map, behind them, has a range of its own.
+// Sets how far a shadow map reaches, unless that would put the maps out of order. The ambient map begins
+// beyond them and has a range of its own.
 void SetSplitFar(Scene& scene, int split, float distance) {
     CascadedShadowMap& map = *scene.shadowMaps;
     const int last = map.cascadeCount - 1;

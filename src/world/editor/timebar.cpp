@@ -61,13 +61,13 @@ BarVariable BindColor(std::function<Vec3()> get, std::function<void(const BarCol
     return BarVariable::With<BarColor>([get] { return BarColor{get().x, get().y, get().z}; }, std::move(set));
 }
 
-// The entries keep no pointer to it: it lives only while they are added.
+// Fills the tool bar. The filler lives only while entries are added, so the entries keep no pointer to it.
 struct TimeBarFiller {
     WeatherGfx& gfx;
     SkyRenderer& sky;
     platform::ToolBar& bar;
 
-    // Writing it makes the sky work out its light anew.
+    // A variable whose change makes the sky compute its light anew.
     BarVariable Resyncing(const BarVariable& variable) const {
         const auto set = [&sky = sky, variable](const platform::BarValue& value) {
             variable.set(value);
@@ -92,7 +92,7 @@ struct TimeBarFiller {
             Location place = gfx.GetLocation();
             place.*field = value;
             gfx.SetLocation(place.latitude, place.longitude, place.altitude);
-            gfx.SetTime(gfx.GetTime());  // for the light of the day
+            gfx.SetTime(gfx.GetTime());  // computes the daylight anew
         };
         return BarVariable::With<double>([&gfx = gfx, field] { return gfx.GetLocation().*field; }, set);
     }

@@ -17,7 +17,7 @@ namespace {
 
 constexpr const char* tuningBars[] = {timeBarName, windBarName, shadowBarName, wetBarName};
 
-// The weather is the viewer's own to change.
+// Whether this player may change the weather: it is made here, and no replay is shown.
 bool IsLiveAuthority() { return MakesOwnWeather() && !replayMan->viewActive; }
 
 }  // namespace

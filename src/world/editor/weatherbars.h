@@ -1,5 +1,5 @@
-// The tool bars with which a maker of tracks tunes sky, wind, shadows, road and materials. What they are
-// given must outlive them. Main thread.
+// The tool bars with which a maker of tracks tunes sky, wind, shadows, road and materials. The objects that
+// the functions take must outlive the bars. Main thread.
 #pragma once
 
 #include <string_view>
@@ -17,11 +17,11 @@ inline constexpr const char* wetBarName = "WetBar";
 inline constexpr const char* materialBarName = "MatProps";
 
 void HandleWeatherBarsKey(WeatherGfx& gfx);  // each frame
-void CreateTimeBar(WeatherGfx& gfx);         // whose sky has an atmosphere
+void CreateTimeBar(WeatherGfx& gfx);         // its sky must have an atmosphere
 void CreateWindBar(bool& useGlobalWind, LeafWind& wind);
-void CreateShadowBar(Scene& scene);  // which has shadow maps
+void CreateShadowBar(Scene& scene);  // it must have shadow maps
 void CreateWetBar(WeatherGfx& gfx);
 void CreateMaterialBar();
 
-// In place of one of that name, and beside the open ones.
+// Opens a bar where there is room beside the open ones. A bar of that name is replaced.
 platform::ToolBar& NewPlacedBar(std::string_view name, int width, int height, std::string_view definition);

@@ -5,7 +5,7 @@
 #include "camera/replay/replayman.h"
 #include "world/vidman.h"
 
-// Not by `IsPlayingBack`: a step of an instant replay may be under way, which counts as playback.
+// `IsPlayingBack` would be wrong here: it is also true while a step of an instant replay is under way.
 double GetEffectsTime() {
     return replayMan->replayLoaded ? replayMan->GetTargetTime() : vidMan->graphicsTime;
 }

@@ -5,6 +5,7 @@
 [[nodiscard]] float GetEffectsStep();   // s; negative while a replay runs backwards
 [[nodiscard]] bool AreEffectsLaid();    // not while a replay is wound back
 
-// Apart from the simulation's numbers, so that a race does not depend on how much smoke is drawn.
+// These random numbers are apart from the simulation's, so that a race does not depend on how much smoke is
+// drawn.
 [[nodiscard]] float NextEffectsUnit();    // 0 to 1
 [[nodiscard]] float NextEffectsSigned();  // -1 to 1

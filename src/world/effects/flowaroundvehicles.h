@@ -5,7 +5,7 @@
 
 // The air goes over a vehicle as over a sphere that is sunk into the ground below it.
 struct FlowSphere {
-    float radius = 4, offset = 3.1f;  // m; of its centre below the vehicle's
+    float radius = 4, offset = 3.1f;  // m; `offset` leads from the vehicle's centre down to the sphere's
 
     float GetReach() const { return radius + offset; }
     // Lifts a cloud, and flattens it, until its lower edge lies on the sphere.

@@ -17,7 +17,7 @@
 
 namespace {
 
-// By type. The file's word is the name without "RT_".
+// Indexed by `ReactionType`. The file's word is the name without "RT_".
 constexpr const char* typeNames[] = {
     "RT_DUST",      "RT_DIRT",     "RT_WHITESMOKE", "RT_TIRESMOKE", "RT_BLACKSMOKE", "RT_FLAMES",
     "RT_SPRAY",     "RT_SPLASH",   "RT_SKID",       "RT_SOFTSKID",  "RT_WETSKID",    "RT_GROOVE",
@@ -123,7 +123,7 @@ void Reaction::Parse(const ConfigLine& line) {
 }
 
 void Reaction::SetEnvelope(const Envelope& lengths) {
-    // With few colours, many thin layers of spray would show as bands.
+    // With few colours, many thin layers of spray would show as bands, so the particles do not live as long.
     const int32_t depth =
         (type == RT_SPRAY || type == RT_SPLASH) && vidMan ? vidMan->GetConfiguredModeBitDepth() : 0;
     const float share = depth > 0 && depth < 24 ? 0.3f : 1;

@@ -37,16 +37,19 @@ struct ReactionBehaviour {
         friend bool operator==(const Envelope&, const Envelope&) = default;
     };
 
-    float suspensionFactor = 0;    // the share of gravity that pulls at them
-    float driftMultiplier = 0.1f;  // the share of their source's velocity that they keep
+    float suspensionFactor = 0;    // the share of gravity that pulls at the particles
+    float driftMultiplier = 0.1f;  // the share of their source's velocity that the particles keep
     Vec3 scale{1, 1, 1};           // m
-    Vec3 growth, growthVelocity;   // m/s of smoke; m, and m for each m/s, of spray
-    float duration = 10;           // s
+    // m. Smoke grows by `growth` in each second. Spray grows by `growth` in its whole life, and by
+    // `growthVelocity` more for each m/s of its source's speed.
+    Vec3 growth, growthVelocity;
+    float duration = 10;  // s
     Envelope envelope;
-    float distributionChance = 0, distributionFactor = 1;  // so many live only for that share of the time
-    float power = 0.25f;                                   // of the age, by which spray grows
-    float rampSpeed = 16;                                  // m/s at which spray has its whole strength
-    float offsetVelocity = 0;                              // m ahead of its source at which spray begins
+    // The share of particles that live for only a part of their time, and that part as a share.
+    float distributionChance = 0, distributionFactor = 1;
+    float power = 0.25f;       // the power of a particle's age with which spray grows
+    float rampSpeed = 16;      // m/s at which spray has its whole strength
+    float offsetVelocity = 0;  // not a velocity: spray begins so many m ahead of its source
 };
 
 struct ReactionParticle {
@@ -56,15 +59,15 @@ struct ReactionParticle {
     int32_t place = -1;           // in the active list
     double birth = 0, death = 0;  // s of the effects clock
     float envelopeRate = 1;
-    float attackEnd = 0, sustainEnd = 0, decayEnd = 0;  // s, times the rate
+    float attackEnd = 0, sustainEnd = 0, decayEnd = 0;  // ends of the phases: age in s, times `envelopeRate`
     float inverseAttack = 0, inverseDecay = 0;
     float maxAlpha = 0;
-    Vec3 position, velocity;  // at its birth; of sparks and bouncing particles, now
+    Vec3 position, velocity;  // at its birth; for sparks and bouncing particles, at present
     int32_t owner = noOwner;  // the slot that decides around which vehicles it flows
     Vec3 direction, groundNormal{0, 1, 0};
     uint32_t color = 0;
     float groundOffset = 0;                   // m along the normal, of the plane that it bounces on
-    float sizeFactor = 1;                     // of smoke
+    float sizeFactor = 1;                     // smoke grows so many times as fast as the reaction says
     float speed = 0;                          // m/s of the source of spray
     float rearOpacity = 0, frontOpacity = 0;  // of a wet mark's ends
 
@@ -93,7 +96,7 @@ class Reaction : public ReactionBehaviour {
     enum Footing { onGround = 1, aboveGround = 2 };
 
     ReactionType type = noReaction;
-    int32_t particleCount = 0;  // as asked for; from `CreateParticles` on, as there are
+    int32_t particleCount = 0;  // as asked for; after `CreateParticles`, as many as there are
     ParticleSystemDesc description;
     ParticleSystem* system = nullptr;  // the track's scene owns it
     std::vector<ReactionParticle> particles;
@@ -101,7 +104,7 @@ class Reaction : public ReactionBehaviour {
 
     // --- life ---
     void Parse(const ConfigLine& line);
-    bool Equals(const Reaction& other);  // if so, this one gets the larger number of particles of the two
+    bool Equals(const Reaction& other);  // if equal, this one gets the larger number of particles
     void CreateParticles(int index, bool scaledByDetail);
     void Release();
 
@@ -113,7 +116,7 @@ class Reaction : public ReactionBehaviour {
     // --- emitting; nothing happens without particles ---
     void EmitAt(const ParticleStart& start, Footing footing);
     void EmitMoving(const ParticleStart& start);
-    void EmitBouncing(const ParticleStart& start);  // on the ground that lies there
+    void EmitBouncing(const ParticleStart& start);  // on the ground below the start
     void AddSkidQuad(const SkidEnd& front, const SkidEnd& rear);
     void AddWallMark(const Vec3& position, const Vec3& normal, float opacity);
 

@@ -1,4 +1,4 @@
-// How a single particle comes into the world.
+// Emits single particles.
 #include <algorithm>
 
 #include "collision/trackheight.h"

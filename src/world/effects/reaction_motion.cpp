@@ -20,7 +20,7 @@ namespace {
 
 FlowSphere GetFlowSphere() { return {playerFile->vehicleFlowRadius, playerFile->vehicleFlowOffset}; }
 
-// Those that may lie within that reach in x and in z.
+// The vehicles that may lie within `reach`, in x and in z.
 std::span<const SpecialFX::FlowEntry> FindCandidates(const Vec3& position, float reach) {
     return specialFX->FindVehiclesNear(position.x + position.z, reach * std::numbers::sqrt2_v<float>);
 }
@@ -29,7 +29,7 @@ bool IsWithin(const Vec3& a, const Vec3& b, float reach) {
     return std::abs(a.x - b.x) < reach && std::abs(a.z - b.z) < reach;
 }
 
-// The profile's "Rainspray Flow" and "Spark Flow".
+// The vehicles around which spray or sparks flow, by the profile's "Rainspray Flow" or "Spark Flow".
 class VehicleChoice {
   public:
     explicit VehicleChoice(int32_t setting) : choice(setting), viewed(dynMan->GetViewedSlot()) {}
@@ -84,7 +84,7 @@ void Reaction::KeepParticles(Keep keep) {
         if (keep(*active[i]))
             ++i;
         else
-            ReleaseParticle(*active[i]);  // another takes its place
+            ReleaseParticle(*active[i]);  // the last one takes its place in the list
 }
 
 void Reaction::Update() {

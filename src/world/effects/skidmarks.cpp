@@ -45,8 +45,8 @@ void Reaction::AddWallMark(const Vec3& position, const Vec3& normal, float opaci
 
 void SpecialFX::UpdateSkids(WheelSkids& wheel, const TerrainMaterial& ground, const Vec3& point,
                             const Vec3& normal) {
-    constexpr float shortest = 0.1f, longest = 20;                           // m of a piece
-    constexpr float strongest[] = {opaqueMark, opaqueMark, opaqueMark / 4};  // by kind
+    constexpr float shortest = 0.1f, longest = 20;                           // m, length of a piece
+    constexpr float strongest[] = {opaqueMark, opaqueMark, opaqueMark / 4};  // by the kind of mark
     const Vec3 moved = point - wheel.lastCentre;
     const float length = moved.Length();
     if (length <= shortest) return;

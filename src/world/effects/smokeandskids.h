@@ -1,4 +1,4 @@
-// What a vehicle remembers of the smoke and the marks that it gives off. The amounts are its own to set.
+// What a vehicle remembers of the smoke and the marks that it gives off. The vehicle sets the amounts.
 #pragma once
 
 #include <array>
@@ -15,20 +15,20 @@ struct PuffSource {
 
 // Where the floor or a rim scrapes over the ground.
 struct SparkEmitter {
-    PuffSource source;  // 0 to 1
-    double until = 0;   // s, that it goes on
+    PuffSource source;  // its amount is from 0 to 1
+    double until = 0;   // s, when the sparks end
     Vec3 velocity;      // of the sparks, world
 
     void Emit(const TerrainMaterial& ground, const SpecialFX::Emission& emission);
 };
 
 struct EngineEmitter {
-    PuffSource whiteSmoke, blackSmoke, flames;  // 0 to 1
+    PuffSource whiteSmoke, blackSmoke, flames;  // amounts from 0 to 1
 };
 
 struct WheelEmitter {
-    PuffSource dust;             // m/s
-    PuffSource dirt, tireSmoke;  // 0 to 1
+    PuffSource dust;             // its amount is the speed in m/s at which the tyre slides
+    PuffSource dirt, tireSmoke;  // amounts from 0 to 1
     float spray = 0;             // 0 to 1
     uint8_t sprayCounter = 0;
 };

@@ -10,7 +10,8 @@
 
 namespace {
 
-// Most puffs of a trail fade soon, and ever fewer last ever longer.
+// How fast the puffs of a trail fade, one after the other. Most fade soon; the longer a puff lasts, the rarer
+// it is.
 constexpr float smokeRates[] = {0.6f, 6.1f, 5.0f, 6.1f, 3.9f, 6.1f, 5.0f, 6.1f, 2.8f, 6.1f, 5.0f,
                                 6.1f, 3.9f, 6.1f, 5.0f, 6.1f, 1.7f, 6.1f, 5.0f, 6.1f, 3.9f, 6.1f,
                                 5.0f, 6.1f, 2.8f, 6.1f, 5.0f, 6.1f, 3.9f, 6.1f, 5.0f, 6.1f};
@@ -29,10 +30,10 @@ constexpr PuffKind engineFlames{0.3f, 0.15f, flameRates, Reaction::aboveGround, 
 constexpr PuffKind wheelDust{3, 0.25f, smokeRates, Reaction::onGround, 0};
 constexpr PuffKind wheelSmoke{1, 0.25f, smokeRates, Reaction::onGround, 0};
 constexpr float sprayJitter = 0.25f;                      // m
-constexpr float sparkSpacing = 0.3f, sparkJitter = 0.1f;  // as of flames; m
+constexpr float sparkSpacing = 0.3f, sparkJitter = 0.1f;  // times the usual spacing; m
 constexpr float mostSparks = 4;                           // at once
 
-// Between two puffs; whichever has passed first.
+// How far two puffs are apart: the next one is due when either the time or the distance has passed.
 struct Spacing {
     float time, distanceSquared;  // s, m2
 };
@@ -50,7 +51,8 @@ Spacing GetSpacing() {
     }
 }
 
-// With "Smoke Flow" a particle flows around all but its owner, without it around its owner alone.
+// Chooses the owner of a particle. With "Smoke Flow" a particle flows around all vehicles but its owner,
+// without it around its owner alone.
 int32_t ChooseOwner(bool aroundEmitter, int32_t slot) {
     if (playerFile->smokeFlow) return aroundEmitter ? ReactionParticle::everyVehicle : slot;
     return aroundEmitter ? slot : ReactionParticle::noOwner;
@@ -60,7 +62,7 @@ Vec3 Jitter(const Vec3& point, float range) {
     return point + Vec3{NextEffectsSigned() * range, 0, NextEffectsSigned() * range};
 }
 
-// The moments up to an emission's own at which a puff may be due.
+// The moments at which a puff may be due: the emission's own, and a few just before it.
 std::array<SpecialFX::Emission, 4> GetSubSteps(const SpecialFX::Emission& emission) {
     constexpr float length = 0.005f;  // s
     std::array<SpecialFX::Emission, 4> steps;

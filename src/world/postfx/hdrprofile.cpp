@@ -17,7 +17,7 @@ struct Number {
     const char* key;
     float HDRElement::*field;
 };
-// In the order of the file.
+// The numbers of an element, in the order of the file.
 constexpr Number lightNumbers[] = {{"StartET", &HDRElement::startTime},
                                    {"AdaptET", &HDRElement::adaptationTime},
                                    {"Luminance", &HDRElement::luminance},
@@ -45,7 +45,7 @@ void ReadChoice(SceneFileReader& file, std::string_view key, std::span<const cha
         if (TextEqualNoCase(file.Value(), words[i])) choice = int32_t(i);
 }
 
-// False when the line has one of these keys without a number.
+// False when the line has one of the keys in `numbers`, but no number for it.
 bool ReadNumbers(SceneFileReader& file, std::span<const Number> numbers, HDRElement& element) {
     for (const auto& [key, field] : numbers) {
         if (!file.FindSingleKey(UpperCase(key))) continue;
@@ -57,7 +57,7 @@ bool ReadNumbers(SceneFileReader& file, std::span<const Number> numbers, HDRElem
     return true;
 }
 
-// Up to the first line without a key. None at a line whose value is of no use.
+// Reads an element, up to the first line without a key. None when a value cannot be used.
 std::optional<HDRElement> ReadElement(SceneFileReader& file) {
     HDRElement element;
     while (file.ReadLine() == SceneFileReader::content) {
@@ -67,7 +67,7 @@ std::optional<HDRElement> ReadElement(SceneFileReader& file) {
             element.useBloom = std::strtoll(std::string(file.Value()).c_str(), nullptr, 10) != 0;
         if (!ReadNumbers(file, lightNumbers, element) || !ReadNumbers(file, bloomNumbers, element))
             return std::nullopt;
-        if (element.whitePoint == 0 || element.postGamma == 0) return std::nullopt;  // both are divided by
+        if (element.whitePoint == 0 || element.postGamma == 0) return std::nullopt;  // both are divisors
     }
     return element;
 }
@@ -188,7 +188,7 @@ int HDRProfile::Evaluate(float timeOfDay, HDRElement& out) {
     const auto next =
         std::ranges::find_if(elements, [&](const HDRElement& e) { return timeOfDay <= e.startTime; });
     if (next == elements.end()) {
-        previousIndex = nextIndex = int32_t(elements.size()) - 1;  // what "Save Current" replaces
+        previousIndex = nextIndex = int32_t(elements.size()) - 1;  // the element that "Save Current" replaces
         current = HDRElement::Lerp(elements.back(), elements.back(), 0);
     } else {
         nextIndex = int32_t(next - elements.begin());

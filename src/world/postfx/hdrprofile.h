@@ -20,7 +20,7 @@ struct HDRElement {
     bool useBloom = false;
     float bloomWhitePoint = 2, bloomThreshold = 0.5f, bloomOffset = 0;
 
-    // Of the numbers alone, and of the bloom's only when `a` uses it.
+    // Blends the numbers alone, and those of the bloom only when `a` uses it.
     [[nodiscard]] static HDRElement Lerp(const HDRElement& a, const HDRElement& b, float fraction);
     friend bool operator==(const HDRElement&, const HDRElement&) = default;
 };
@@ -29,30 +29,33 @@ class HDRProfile {
   public:
     enum ToneMapper : int32_t { linear, reinhard, modifiedReinhard, filmic };
 
-    static constexpr const char* usedVersion = "1.01";  // the game takes no other by itself
+    static constexpr const char* usedVersion = "1.01";  // profiles of other versions are not used
 
     std::string version = "v1.00", name = "clear";
     int32_t toneMapper = modifiedReinhard;
-    std::vector<HDRElement> elements;  // by start time
+    std::vector<HDRElement> elements;  // sorted by start time
     HDRElement current;
     int32_t previousIndex = -1, nextIndex = -1;
 
-    // False for a missing file, and for a damaged one, which the trace log names. It then has no elements.
+    // False for a missing file, and for a damaged one, which the trace log names. The profile then has no
+    // elements.
     [[nodiscard]] bool Load(std::string_view path, bool addAnHour, bool allowLoose);
     [[nodiscard]] bool Save(std::string_view path) const;  // without the elements' names
     [[nodiscard]] HDRProfile InStandardTime() const;       // without the hour that loading has added
 
-    // In place of the one at the index, or else of one with the same start time. The caller sorts.
+    // Replaces the element at the index, or else one with the same start time. The caller sorts.
     void AddElement(int index, HDRElement element);
     void RemoveElement(const HDRElement& element);
     void SortByStartTime();
     [[nodiscard]] int FindElement(const HDRElement& element) const;  // -1 for none
     [[nodiscard]] HDRElement* GetElement(int index);
-    // Round and round; none for a stranger.
+    // The neighbours of an element; after the last one comes the first. Null for an element of another
+    // profile.
     [[nodiscard]] HDRElement* PreviousOf(const HDRElement& element) { return GetNeighbour(element, -1); }
     [[nodiscard]] HDRElement* NextOf(const HDRElement& element) { return GetNeighbour(element, 1); }
 
-    // Blends the two elements around that time; the day does not wrap. Gives the index of the earlier one.
+    // Blends the two elements around that time; before the first and after the last one there is no blending
+    // across midnight. Returns the index of the earlier one.
     int Evaluate(float timeOfDay, HDRElement& out);
 
   private:

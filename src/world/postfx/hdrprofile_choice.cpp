@@ -13,8 +13,8 @@
 
 namespace {
 
-// The archives beside a track's scene. A track that is one archive lies among others, whose profiles must not
-// count.
+// Opens the archives beside a track's scene. A track that is a single archive lies among those of other
+// tracks. Their profiles must not count, so only its own archive is opened then.
 class TrackArchives {
   public:
     explicit TrackArchives(const TrackEntry& track) {
@@ -50,7 +50,8 @@ void Render::CreatePostFX() {
     }
     for (const std::string& folder : folders) MasAddSearchPath(folder);
     std::vector<FoundFile> profiles = MasFindFilesWithDisk("*.hdp");
-    // Of those with the same name the first counts: the player's own, then the track's, then the general one.
+    // Of profiles with the same name the first one counts: the player's own, then the track's, then the
+    // general one.
     std::ranges::stable_sort(profiles, {}, [&](const FoundFile& file) {
         const auto isFrom = [&](const std::string& folder) { return EndsWithNoCase(file.folder, folder); };
         return std::ranges::find_if(folders, isFrom) - folders.begin();
@@ -90,7 +91,7 @@ void PostFX::FollowSky(SkyRenderer& sky) {
         elementIndex = profiles[profileIndex].Evaluate(timeOfDay, current);
     else
         current.startTime = timeOfDay;
-    if (hdr) SetSkyOptions(sky);  // nothing else could take back so much light
+    if (hdr) SetSkyOptions(sky);  // without HDR they would make the picture far too bright
     if (std::exchange(skyChanged, false)) sky.dirty = true;
 }
 

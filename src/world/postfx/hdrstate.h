@@ -8,4 +8,4 @@ struct HdrState {
     float blackPoint = 0, whitePoint = 1, postGamma = 1;  // of the profile's current element
 };
 
-[[nodiscard]] const HdrState* GetHdrState();  // none without HDR processing
+[[nodiscard]] const HdrState* GetHdrState();  // null without HDR processing

@@ -7,7 +7,7 @@
 #include "world/render.h"
 #include "world/sky/weathergfx.h"
 
-// The mirror asks before the post-processing is made.
+// There may be no post-processing yet: the mirror asks before it is made.
 const HdrState* GetHdrState() {
     const PostFX* post = render->postFX.get();
     if (!renderDevice->hdQuad || (post && !post->hdr)) return nullptr;

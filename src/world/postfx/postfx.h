@@ -31,16 +31,17 @@ class PostFX {
 
     bool enabled = false;  // edges are smoothed
     bool hdr = false;
-    int32_t toneMapper = HDRProfile::modifiedReinhard;  // whatever the profile's own says
-    void UseChains(bool useHDR, bool usePostFX);        // of those that are built
+    int32_t toneMapper = HDRProfile::modifiedReinhard;  // used in place of the profile's own
+    void UseChains(bool useHDR, bool usePostFX);        // switches the chains that are built on or off
     static void UseBloom(bool on);
 
-    std::vector<HDRProfile> profiles;  // by name
+    std::vector<HDRProfile> profiles;  // sorted by name
     size_t profileIndex = 0;
-    bool runProfile = false;  // else the current values stay as they are set
+    bool runProfile = false;  // the values follow the profile; otherwise they stay as they are set
     int32_t elementIndex = -1;
     HDRElement current;
-    // For who edits the values: the sky goes to their start time; the sky is worked out anew.
+    // `reapply` sets the sky to the start time of `current`, `skyChanged` makes the sky compute its
+    // light anew.
     bool reapply = false, skyChanged = false;
 
   private:
@@ -63,7 +64,7 @@ class PostFX {
     void AddProfileEntries(platform::ToolBar& bar);
     void AddElementEntries(platform::ToolBar& bar);
     void RefreshBar() const;
-    HDRProfile* GetProfile();  // the current one, if any
+    HDRProfile* GetProfile();  // the current one, or null
     void LoadChosenProfile();
     void SaveCurrentProfile();
     void StoreCurrent(int32_t replacedIndex);
@@ -82,8 +83,8 @@ class PostFX {
     void PrepareSmoothing(Polygon& quad);
 
     bool daylightSaving = false;  // of the sky when the track was loaded: all profiles follow the same clock
-    std::string fileName;         // that the tool bar last loaded or saved
-    bool showHdrMaps = false;     // only kept
+    std::string fileName;         // the file that the tool bar last loaded or saved
+    bool showHdrMaps = false;     // the tool bar keeps it, but nothing uses it
     float frameStep = 0;          // s
     int32_t frameCounter = 0,
             period = 1;              // the frame's column in the luminance history, and how many there are

@@ -24,10 +24,10 @@ struct Number {
     float minimum, maximum;
 };
 constexpr Number lightNumbers[] = {{"Adapt Time", &HDRElement::adaptationTime, 0, 10},
-                                   {"White Point", &HDRElement::whitePoint, 0.01f, 10},  // it is divided by
+                                   {"White Point", &HDRElement::whitePoint, 0.01f, 10},  // never 0: a divisor
                                    {"Black Point", &HDRElement::blackPoint, -10, 10},
                                    {"Auto Exposure", &HDRElement::middleGrey, 0, 10},
-                                   {"Post Gamma", &HDRElement::postGamma, 0.01f, 10},  // and so is this
+                                   {"Post Gamma", &HDRElement::postGamma, 0.01f, 10},  // never 0: a divisor
                                    {"Sky T Lum", &HDRElement::sunTransmitted, 0, 100},
                                    {"Sky S Lum", &HDRElement::sunScattered, 0, 100},
                                    {"Air Mass", &HDRElement::airMassMultiplier, 0, 100},

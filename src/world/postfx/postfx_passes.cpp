@@ -49,7 +49,7 @@ void SetViewport(Polygon& quad, const std::array<int, 4>& corners) {
     layer.flags |= PolygonLayer::viewportPending;
 }
 
-// Over that part of a picture; texels meet pixels.
+// Lays the quad over that part of a picture, so that texels and pixels coincide.
 void PlaceQuad(Polygon& quad, float left, float top, float right, float bottom, const Size& picture) {
     const float corners[4][2] = {{left, top}, {left, bottom}, {right, bottom}, {right, top}};
     for (int i = 0; const auto& [x, y] : corners)
@@ -125,7 +125,7 @@ bool PostFX::BuildSmoothingChain() {
     return BuildChain(*renderDevice->alternateQuad, passes);
 }
 
-// The side screens are exposed as the main one is.
+// Measures the brightness on the main screen only. The side screens get the same exposure.
 void PostFX::HookSideViews(Scene& scene) {
     View *left = scene.FindView("LEFTVIEW"), *right = scene.FindView("RIGHTVIEW");
     if (!left || !right) return;
@@ -187,7 +187,7 @@ void PostFX::PrepareBrightPass(Polygon& quad) {
 
 void PostFX::PrepareDownSample(Polygon& quad) {
     const Size size = GetSourceSize(quad);
-    PlaceQuad(quad, 0, 0, size.width, size.height, size);  // the view's part has become the whole
+    PlaceQuad(quad, 0, 0, size.width, size.height, size);  // the whole texture, not a view's part
     Set(texelRegister, 1 / size.width, 1 / size.height, 4, 1.f / 16);
     Set(oneFrameRegister, false);
 }
@@ -223,7 +223,7 @@ void PostFX::PrepareBlur(Polygon& quad) {
 void PostFX::PrepareToneMap(Polygon& quad) {
     Set(toneRegister, current.blackPoint, 1 / (current.whitePoint * current.whitePoint), current.blackPoint,
         1 / current.postGamma);
-    // What is bright was gathered from the main screen alone.
+    // The bright parts were gathered from the main screen alone, so a side screen gets no glow.
     const bool isSideScreen = quad.currentView && quad.currentView->parent;
     Set(bloomOnRegister, IsBloomOn() && !isSideScreen);
     constexpr bool curves[4][3] = {

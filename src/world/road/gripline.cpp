@@ -1,4 +1,4 @@
-// The road in each step: what rain, sun and cars do to it, and what of that is due to be shown.
+// The road in each simulation step: what rain, sun and cars do to it, and which of the sent changes are due.
 #include "world/road/gripline.h"
 
 #include "camera/replay/replayman.h"
@@ -15,7 +15,8 @@
 
 namespace {
 
-// Both four times a second, and never in the same step.
+// Changes of the road are sent four times a second and blended in four times a second, never both in the same
+// step.
 bool IsSendingPhase(int phase) { return phase == 0 || phase == 13 || phase == 25 || phase == 38; }
 bool IsBlendingPhase(int phase) { return phase == 6 || phase == 19 || phase == 31 || phase == 44; }
 
@@ -60,7 +61,7 @@ void Gripline::Release() {
 void Gripline::BeginSession(float water) {
     const std::lock_guard guard(lock);
     if (!road || !simulation || road->IsManual()) return;
-    clientQueue.Clear();  // it would bring the old water back
+    clientQueue.Clear();  // the waiting changes would bring the old water back
     RoadValues& values = simulation->values;
     for (size_t vertex = 0; vertex < values.GetVertexCount(); ++vertex) {
         RoadValue& left = values.At(RoadChannel::water, vertex);
@@ -85,7 +86,7 @@ void Gripline::GriplineLock(WetRoad::Access access) {
     if (access == beforeClear) return Release();
     if (access == beforeLoad || access == beforeSave || access == beforeManual) return lock.lock();
     if (access == afterLoad && road) {
-        clientQueue.Clear();  // it would bring the old road back
+        clientQueue.Clear();  // the waiting changes would bring the old road back
         if (simulation) simulation->values.Take(road->cells);
         road->ApplyVertexBytes(WetRoad::allPoints, 0, road->cells);
     }
@@ -97,7 +98,8 @@ void Gripline::GriplineLock(WetRoad::Access access) {
 void Gripline::Step(double time, int phase) {
     const std::lock_guard guard(lock);
     if (!road) return;
-    // The road stays from one session to the next, but not the clock.
+    // The road stays from one session to the next, but the clock begins anew, and changes from before would
+    // wait too long.
     if (time < std::exchange(lastStepTime, time)) clientQueue.MakeAllDue();
     if (IsBlendingPhase(phase)) clientQueue.ApplyGriplineQueue(time, road->cells);
     if (simulation && !road->IsManual()) Simulate(time, phase);

@@ -15,13 +15,14 @@ class Gripline {
     Gripline();
     ~Gripline();
 
-    void Setup();  // when the track's collision mesh is there
+    void Setup();  // once the track's collision mesh is built
     void Release();
-    // What the last session's rain has left dries up when the next one begins under another sky; the rubber
-    // stays. Water from 0 to 1.
+    // Dries the water that the last session has left down to what the new session begins with, 0 to 1. The
+    // rubber stays.
     void BeginSession(float water);
 
-    void Step(double time, int phase);  // simulation thread, step B: simulation time, phase 0-49
+    // For the simulation thread, in `Game::StepB`: with the simulation time, and a phase from 0 to 49.
+    void Step(double time, int phase);
     void ReplayStep(int phase);
     void Receive(const GameEvent& event);
     void UploadVertexBytes();  // main thread, every frame
@@ -39,9 +40,9 @@ class Gripline {
     void UploadInTurn(std::span<const RoadCell> cells, double step);
     void UploadNear(std::span<const RoadCell> cells, double step, const Vec3& eye);
 
-    WetRoad* road = nullptr;                 // from Setup to Release, when it has points
-    std::mutex lock;                         // of all below, and of the road's cells against the main thread
-    std::unique_ptr<Simulation> simulation;  // the authority's
+    WetRoad* road = nullptr;  // null before `Setup`, after `Release`, and for a road without points
+    std::mutex lock;          // guards all members below, and the road's cells against the main thread
+    std::unique_ptr<Simulation> simulation;  // only the authority has one
     GriplineQueue clientQueue, replayQueue;
     double lastStepTime = 0;  // s
     bool damageTold = false;

@@ -1,4 +1,4 @@
-// Rubber, marbles and water get onto the road that is drawn, the near ones more often.
+// Shows rubber, marbles and water on the road that is drawn. Points near the camera are updated more often.
 #include "camera/cameramanager.h"
 #include "camera/replay/replayman.h"
 #include "render/engine.h"
@@ -11,7 +11,7 @@
 
 namespace {
 
-// How many of so many points a frame takes, to get round at that rate.
+// How many points a frame must update, so that all have their turn so many times a second.
 size_t GetUploadCount(size_t points, double roundsPerSecond, double step) {
     constexpr size_t fewest = 100;
     return std::max(fewest, size_t(std::llround(std::abs(step) * double(points) * roundsPerSecond)));
@@ -25,7 +25,7 @@ void Gripline::UploadVertexBytes() {
     const bool replay = replayMan->viewActive || replayMan->IsPlayingBack();
     // An instant replay starts from the road as it is, and not from a clean one.
     if (!std::exchange(replayShown, replay) && replay) road->replayCells = road->cells;
-    // Only the drawing ends here: the road's state counts for the tyres even when it is not shown.
+    // Only the drawing is left out: the road's state counts for the tyres even when it is not shown.
     if (!renderDevice->GetD3DDevice() || !weather->gfx->switches.griplineSystem) return;
 
     const std::span<const RoadCell> cells = replay ? road->replayCells : road->cells;

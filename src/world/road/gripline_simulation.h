@@ -1,4 +1,4 @@
-// What the authority works out the road with.
+// The parts with which the authority computes how the road changes.
 #pragma once
 
 #include <array>

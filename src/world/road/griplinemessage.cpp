@@ -24,11 +24,12 @@ constexpr int anotherGroup = 15;
 int GetValueBits(const GriplineBlock& block) { return block.coarse ? 4 : 8; }
 int GetValueStep(const GriplineBlock& block) { return block.coarse ? GriplineBlock::coarseStep : 1; }
 int GetShortestRun(const GriplineBlock& block) { return block.coarse ? 4 : 3; }
-// Too near the end for two segments, one takes the rest.
+// Whether a segment's length is written. Near the end, where two segments have no room, one takes all that is
+// left.
 bool HasLength(const GriplineBlock& block, int position) { return GetShortestRun(block) < size - position; }
 int GetGroupBits(int largest) { return largest > 7 ? 4 : largest > 3 ? 3 : 2; }
 
-// Lengths are told less one, in groups that are no wider than the rest of the block needs.
+// Writes a length, less one, in groups of bits that are no wider than the rest of the block needs.
 void PutLength(BitWriter& bits, int position, int length) {
     int largest = size - 1 - position, rest = length - 1;
     for (; rest >= anotherGroup; rest -= anotherGroup, largest -= anotherGroup)

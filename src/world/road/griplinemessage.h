@@ -2,7 +2,7 @@
 // coded blocks of 160 values.
 //
 // A block of one channel has a header and is followed by a block of all channels without one. After a header
-// for all channels only such blocks follow.
+// for all channels, all further blocks have all channels and no header.
 #pragma once
 
 #include <array>
@@ -15,7 +15,7 @@
 class BitWriter {
   public:
     explicit BitWriter(std::span<uint8_t> cleared) : bytes(cleared) {}
-    void Put(uint32_t value, int bits);  // what does not fit is lost
+    void Put(uint32_t value, int bits);  // bits that do not fit are lost
     size_t GetPosition() const { return position; }
     size_t GetByteCount() const { return (position + 7) / 8; }
 
@@ -39,13 +39,13 @@ class BitReader {
 
 struct GriplineBlock {
     static constexpr int size = 160;
-    static constexpr int allChannels = RoadChannel::count;  // as a kind; the others are the channels
+    static constexpr int allChannels = RoadChannel::count;  // a kind of block; the others are the channels
     static constexpr int kindBits = 3, startBits = 21;
     static constexpr int coarseStep = 17;
 
     int kind = allChannels;
     uint32_t start = 0;   // vertex
-    bool coarse = false;  // four bits a value: all are multiples of the step
+    bool coarse = false;  // four bits for each value: all are multiples of `coarseStep`
     std::array<uint8_t, size> values{};
 
     // Calls `visit(index of the value, vertex, channel)`. After the last vertex comes the first.
@@ -62,7 +62,8 @@ struct GriplineBlock {
     }
 };
 
-// The kind is no part of a block's code.
+// `EncodeGriplineBlock` and `DecodeGriplineBlock` leave out the block's kind, which stands in the header
+// before it.
 void EncodeGriplineBlock(const GriplineBlock& block, BitWriter& bits);
 [[nodiscard]] bool DecodeGriplineBlock(BitReader& bits, GriplineBlock& block);
 
@@ -72,8 +73,8 @@ class GriplinePayload {
     static constexpr size_t usualLength = 192, longest = 384;  // bytes
 
     GriplinePayload(std::span<const uint8_t> payload, size_t roadVertices);
-    [[nodiscard]] const GriplineBlock* Next();  // none at the end, or at the first damage
-    [[nodiscard]] bool IsSound();               // reads the rest
+    [[nodiscard]] const GriplineBlock* Next();  // null at the end, or at the first damage
+    [[nodiscard]] bool IsSound();               // false when any block is damaged; reads all that is left
 
   private:
     BitReader bits;

@@ -36,9 +36,10 @@ void GriplineQueue::MakeAllDue() {
 }
 
 void GriplineQueue::AddReplayed(const GameEvent& event, double replayTime, std::span<RoadCell> cells) {
-    constexpr double reach = 10, justLeft = 15;  // s
+    constexpr double reach = 10, justLeft = 15;  // s between an event and the replay's present
     std::erase_if(records, [&](const GriplineRecord& record) {
-        // Going backwards, the records lie ahead and never get due: they count as they are left behind.
+        // When a replay runs backwards, the records lie ahead of it and never become due. Each is applied
+        // when the replay has left it behind.
         const double ahead = record.event.time - replayTime;
         if (ahead > reach && ahead < justLeft) ApplyGriplineRecord(cells, record, 1);
         return std::abs(ahead) > reach;

@@ -23,13 +23,14 @@ void ApplyGriplineRecord(std::span<RoadCell> cells, const GriplineRecord& record
 
 class GriplineQueue {
   public:
-    // A minute's worth. Only a queue that nobody applies, or a flood, loses its earliest records.
+    // Room for a minute. The earliest records are lost only when nobody applies the queue, or when a flood of
+    // events comes.
     static constexpr size_t capacity = 256;
 
     GriplineQueue() { records.reserve(capacity); }
 
     void Add(const GameEvent& event);
-    // A replay jumps and runs backwards, and so meets events again.
+    // For a replay, which jumps and runs backwards, and so meets the same events again.
     void AddReplayed(const GameEvent& event, double replayTime, std::span<RoadCell> cells);
     void ApplyGriplineQueue(double time, std::span<RoadCell> cells);  // the records that are due
     void MakeAllDue();                                                // when the clock starts anew
@@ -37,5 +38,5 @@ class GriplineQueue {
     size_t Count() const { return records.size(); }
 
   private:
-    std::vector<GriplineRecord> records;  // by their time
+    std::vector<GriplineRecord> records;  // sorted by time
 };

@@ -12,8 +12,9 @@ namespace {
 
 constexpr float probeLift = 0.125f, probeLength = 1500;  // m
 
-// The same segment from every point of the road. Seen along it each is a spot, so a grid over the spots tells
-// the few that a triangle can cross; following every segment through the scene takes many times as long.
+// Sends the same segment, such as a ray towards the sun, from every point of the road. Seen along its
+// direction, each segment is a spot. A grid over the spots finds the few that a triangle can cross; following
+// every segment through the scene takes many times as long.
 class ParallelProbes {
   public:
     ParallelProbes(std::span<const Vec3> points, const Vec3& segment)
@@ -86,12 +87,13 @@ class ParallelProbes {
     Range columns, rows;
     int side;                          // cells
     std::vector<Spot> spots;           // cell after cell
-    std::vector<uint32_t> cellStarts;  // among the spots
+    std::vector<uint32_t> cellStarts;  // where each cell's spots begin
 };
 
-// From 0 under an open sky to 8: four probes, of which a tree stops half and anything else all.
+// How much of the sky is covered over each point, from 0 for an open sky to 8. Each of four probes counts 2
+// when something stops it, but only 1 when that is a tree.
 std::vector<uint8_t> MeasureCover(std::span<const Vec3> points, std::span<const RoadShade::Caster> casters) {
-    constexpr float lean = 100;  // m
+    constexpr float lean = 100;  // m sideways at the end of a probe
     constexpr Vec3 segments[] = {
         {lean, probeLength, 0}, {0, probeLength, lean}, {-lean, probeLength, 0}, {0, probeLength, -lean}};
     std::vector<uint8_t> cover(points.size());
@@ -135,7 +137,7 @@ void RoadShade::Compute(std::span<const Vec3> points, std::span<const Caster> ca
         words.push_back((fullyOpen - (fullyOpen * cover + 4) / 8) << sampleCount);
 
     for (size_t sample = 0; sample < sampleCount; ++sample) {
-        if (sunPath[sample].y <= 0) continue;  // the earth is in the way
+        if (sunPath[sample].y <= 0) continue;  // the sun is below the horizon
         const uint32_t bit = 1u << sample;
         for (uint32_t& word : words) word |= bit;
         const ParallelProbes probes(points, sunPath[sample] * probeLength);

@@ -17,10 +17,10 @@ class WeatherGfx;
 
 struct RoadShade {
     static constexpr size_t sampleCount = 30;
-    static constexpr int firstSample = 4050, sampleInterval = 2700;  // s after midnight, s
+    static constexpr int firstSample = 4050, sampleInterval = 2700;  // s; the first one counts from midnight
     static constexpr uint32_t fullyOpen = 3;
 
-    // What a file must have been made for.
+    // A stored file is used only when it was made for the same values.
     struct Key {
         int32_t vertexCount = 0;
         platform::LocalTime date;
@@ -33,7 +33,7 @@ struct RoadShade {
     };
 
     std::array<Vec3, sampleCount> sunPath;  // towards the sun
-    std::vector<uint32_t> words;  // a bit for each sample at which the sun shines, then the openness
+    std::vector<uint32_t> words;  // for each point: a bit for each sample with sun, then the openness
 
     static uint32_t GetOpenness(uint32_t word) { return word >> sampleCount; }
     static bool IsSunlit(uint32_t word, size_t sample) { return word >> sample & 1; }
@@ -44,5 +44,5 @@ struct RoadShade {
 };
 
 [[nodiscard]] std::vector<RoadShade::Caster> CollectShadeCasters(const Scene& scene);
-// From a file that fits, or worked out anew and kept.
+// Reads the shade from a file that fits, or computes it and stores it in one.
 [[nodiscard]] RoadShade BuildShadeWords(WeatherGfx& gfx, std::span<const Vec3> points);

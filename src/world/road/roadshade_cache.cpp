@@ -13,7 +13,7 @@ namespace {
 
 constexpr int32_t fileVersion = 211;
 
-// All of the header but the track detail.
+// The part of the file's header that must match exactly: all but the track detail.
 std::string MakeIdentity(const RoadShade::Key& key) {
     ByteWriter file;
     file.Put(fileVersion, key.vertexCount, uint8_t(key.date.daylightSaving), key.date.timeZone);
@@ -26,7 +26,7 @@ bool IsDirection(const Vec3& vector) { return std::fabs(vector.Length() - 1) < 0
 
 }  // namespace
 
-// For the date and the place that the sky has before a session gives it the track's.
+// The shade is that of the date and the place that the sky has before a session gives it the track's.
 RoadShade BuildShadeWords(WeatherGfx& gfx, std::span<const Vec3> points) {
     const RoadShade::Key key{int32_t(points.size()), gfx.GetTime(), gfx.GetLocation(),
                              int32_t(playerFile->trackDetail)};
@@ -43,7 +43,7 @@ RoadShade BuildShadeWords(WeatherGfx& gfx, std::span<const Vec3> points) {
     }
     shade.Compute(points, CollectShadeCasters(gfx.scene));
     MakeDirectoryTree(StripToFolder(cached));
-    shade.Write(cached, key);  // else it is worked out again the next time
+    shade.Write(cached, key);  // if writing fails, the shade is computed again the next time
     return shade;
 }
 

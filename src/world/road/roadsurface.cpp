@@ -13,8 +13,8 @@
 
 namespace {
 
-// For each position the one that stands for all at its place. Those that are near have nearly the same sum of
-// coordinates, so only neighbours in the order of that sum are compared.
+// Finds for each position the one that stands for all at the same place. Positions that are near each other
+// have nearly the same sum of coordinates, so only neighbours in the order of that sum are compared.
 std::vector<uint32_t> FindSurvivors(std::span<const Vec3> positions) {
     constexpr float window = 0.035f, nearSquared = 0.0001f;  // m, m²
     std::vector<std::pair<float, uint32_t>> sorted;
@@ -83,7 +83,8 @@ std::vector<Mesh*> WetRoad::TakeRaceSurfaces() {
     return meshes;
 }
 
-// The points keep the order of their vertices, which is that of the file. Gives the point of each vertex.
+// Merges vertices at the same place into one point. The points keep the order in which the file has their
+// vertices. Returns the point of each vertex.
 std::vector<int32_t> WetRoad::MergeVertices(std::span<const MeshVertexRef> all) {
     std::vector<Vec3> positions;
     positions.reserve(all.size());

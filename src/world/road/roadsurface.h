@@ -24,12 +24,12 @@ class WetRoad {
         float enhance = 0.25f, mipBias = -3, bumpScale = 6;
         float mirageDistance = -200, mirageThreshold = 0.005f;  // m, 1/m
     };
-    // For makers of tracks: one level, from 0 to 1, everywhere.
+    // For makers of tracks: sets one level, from 0 to 1, everywhere.
     struct Manual {
         bool water = false, marbles = false, groove = false;
         float waterLevel = 1, marblesLevel = 1, grooveLevel = 1;
     };
-    // The simulation uses the cells too: it is told before and after they are used here.
+    // The simulation uses the road's cells, too, so it is notified before and after they are used here.
     enum class Access {
         beforeLoad,
         afterLoad,
@@ -49,16 +49,17 @@ class WetRoad {
     Look look;
     Manual manual;
     std::function<void(Access)> notify;
-    std::vector<RoadCell>& cells;       // one for each point: the weather's, which the tyres feel
+    std::vector<RoadCell>& cells;       // one for each point: the weather's, which tyres feel
     std::vector<RoadCell> replayCells;  // what a replay shows
 
     [[nodiscard]] int Init();  // 0, or -1 for a surface of more points than can be numbered
     void Clear();
     std::span<const Vec3> GetPoints() const { return points; }
 
-    // For the collision mesh: where a mesh's triangles start in the weather's list, -1 when it is no road.
+    // For the collision mesh: where a mesh's triangles begin in the weather's list; -1 when the mesh is no
+    // road.
     [[nodiscard]] int FindMeshTriangles(const Mesh& mesh) const;
-    void ReleaseVertexVectors();  // once that is built
+    void ReleaseVertexVectors();  // once the collision mesh is built
 
     static constexpr int allPoints = -1;
     void ApplyVertexBytes(int count, size_t first, std::span<const RoadCell> from);
@@ -83,16 +84,17 @@ class WetRoad {
     void Notify(Access access) const;
 
     Scene& scene;
-    std::vector<std::array<int32_t, 3>>& triangles;  // the weather's, by their points
+    std::vector<std::array<int32_t, 3>>& triangles;  // in the weather: the points of each triangle's corners
     std::vector<Material*> wetMaterials;
     ReflectionMapper* mapper = nullptr;
     std::vector<Vec3> points;
-    std::vector<MeshVertexRef> vertices;  // point after point
-    std::vector<uint32_t> firstVertices;  // of each point among them, and their end
+    std::vector<MeshVertexRef> vertices;  // sorted by their points
+    std::vector<uint32_t> firstVertices;  // where each point's vertices begin, and their end
     std::vector<std::pair<const Mesh*, int>> firstTriangles;
     bool hooked = false;
     std::atomic<bool> manualApplied{false};
 };
 
-// Red falls with the groove, green with the marbles; water takes first the blue, then the opacity.
+// The colour of a vertex. Red falls with the groove, green with the marbles; water takes first the blue, then
+// the opacity.
 [[nodiscard]] uint32_t GetRoadColor(const RoadCell& cell);

@@ -22,7 +22,7 @@ class RoadValue {
         const double sum = Get() + double(amount) + 0.5;
         value = sum > 0 ? uint32_t(sum < full ? sum : full) : 0;
     }
-    void Fill(float share) { Add(share * float(full - Get())); }  // of what is missing
+    void Fill(float share) { Add(share * float(full - Get())); }  // adds a share of what is missing
     void Drain(float share) { Add(-share * float(Get())); }
 
   private:
@@ -37,8 +37,8 @@ class RoadValues {
     size_t GetVertexCount() const { return vertexCount; }
     RoadValue& At(size_t channel, size_t vertex) { return values[vertex * RoadChannel::count + channel]; }
 
-    void NoteChange(size_t vertex);  // for every vertex in turn, round and round
-    // Fills a cleared payload with the next blocks; gives its length.
+    void NoteChange(size_t vertex);  // to be called for each vertex in turn, again and again
+    // Fills a cleared payload with the blocks that are sent next; returns its length.
     [[nodiscard]] size_t BuildPayload(std::span<uint8_t, GriplinePayload::longest> payload);
 
   private:

@@ -1,4 +1,5 @@
-// Which changes of the road a host sends first: the largest, and all of it in turn.
+// Chooses which of the road's values a host sends next: those that changed most, and in between the whole
+// road in turn.
 #include "world/road/roadvalues.h"
 
 #include <functional>
@@ -38,7 +39,7 @@ size_t RoadValues::BuildPayload(std::span<uint8_t, GriplinePayload::longest> pay
         const Change largest = mostChanged.front();
         bits.Put(uint32_t(largest.channel), GriplineBlock::kindBits);
         if (largest.sum == 0) {
-            do Sweep(bits);  // a header is never the last thing
+            do Sweep(bits);  // at least one block must follow the header
             while (hasRoom());
         } else {
             BuildGriplineBlock(largest.channel, largest.start, bits);

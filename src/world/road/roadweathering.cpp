@@ -31,7 +31,7 @@ Vec3 FindNormal(const CollisionMesh& ground, const CollisionVertex& vertex) {
     return Vec3(sum.Normalized());
 }
 
-// The sun between two samples of its path.
+// The sun's place, and whether it shines, between two samples of its path.
 struct Sun {
     size_t before, after;
     float fraction;
@@ -62,8 +62,8 @@ RoadWeathering::RoadWeathering(RoadShade roadShade, const CollisionMesh& ground)
 }
 
 void RoadWeathering::Step(RoadValues& values, int phase, float rainDensity, float timeOfDay) const {
-    constexpr float wetting = 0.05f, washing = 1.0f / 45;      // shares a second in the heaviest rain
-    constexpr float dryingInShade = 5000, dryingBySun = 7000;  // a second, of the full value
+    constexpr float wetting = 0.05f, washing = 1.0f / 45;      // shares per second in the heaviest rain
+    constexpr float dryingInShade = 5000, dryingBySun = 7000;  // per second, of `RoadValue::full`
     const Sun sun(shade, timeOfDay);
     const size_t count = values.GetVertexCount(), end = size_t(phase + 1) * count / phases;
     for (size_t vertex = size_t(phase) * count / phases; vertex < end; ++vertex) {

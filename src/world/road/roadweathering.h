@@ -12,7 +12,8 @@ class RoadWeathering {
     static constexpr int phases = 50;
 
     RoadWeathering(RoadShade roadShade, const CollisionMesh& ground);
-    // The vertices of that phase. Rain from 0 to 1, the time in s after midnight.
+    // Changes the vertices that have their turn in this phase. Rain from 0 to 1, the time in s after
+    // midnight.
     void Step(RoadValues& values, int phase, float rainDensity, float timeOfDay) const;
 
   private:

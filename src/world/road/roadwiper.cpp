@@ -6,7 +6,8 @@ namespace {
 
 constexpr float halfPath = 1, marbleReach = 4;  // m from a vehicle's middle
 constexpr float heightReach = 4;                // m
-// The share of a value that changes, for a triangle that is all covered and a radian of its corner.
+// The share by which the value at a triangle's corner changes, for each radian of that corner, when the whole
+// triangle is covered.
 constexpr float wipingRate = 1e6f / (1 << 24);
 constexpr float marbleClearing = 1.3f, waterClearing = 2.5f;
 
@@ -30,7 +31,8 @@ std::array<float, 3> MeasureAngles(const CollisionMesh& ground, const CollisionT
     return angles;
 }
 
-// What some points cover of a level line. Most triangles near a vehicle are told from its footprint by that.
+// The range that some points cover along a horizontal direction. By this most triangles near a vehicle are
+// found to lie outside its footprint.
 struct Extent {
     float low = FloatBox::largest, high = -FloatBox::largest;
 
@@ -43,7 +45,7 @@ struct Extent {
     bool Meets(const Extent& other) const { return low <= other.high && other.low <= high; }
 };
 
-// Two triangles between the places of a vehicle.
+// The ground between a vehicle's last place and its present one, as two triangles.
 struct Strip {
     std::array<PlaneTriangle, 2> halves;
     Extent along, across;
@@ -78,7 +80,7 @@ RoadWiper::RoadWiper(const CollisionMesh& trackGround) : ground(trackGround) {
 
 void RoadWiper::WipeVehicle(RoadValues& values, VehicleTrail& trail, const Vec3& position,
                             const Vec3& velocity) {
-    // m: the way of one that only trembles has no direction, and one that was put elsewhere has not driven
+    // m. A vehicle that only trembles has no direction, and one that was put somewhere else has not driven
     // there.
     constexpr float shortestWay = 0.001f, longestWay = 20;
     const Vec3 from = trail.position.value_or(position), way{position.x - from.x, 0, position.z - from.z};
@@ -120,15 +122,15 @@ void RoadWiper::WipeVehicle(RoadValues& values, VehicleTrail& trail, const Vec3&
                 onRoad |= WipePatch(values, patches[t], stroke);
         });
 
-    // After a long step off the road, the next footprint starts from a point.
-    constexpr float longStep = 3;  // twice its area in m²
+    // After a long step off the road, the next footprint begins as a point.
+    constexpr float longStep = 3;  // m², for twice the area of the path's first triangle
     if (!onRoad && std::fabs(GetSignedTwiceArea(stroke.path.halves[0])) > longStep) {
         Remember({left1, right1, position, position});
         trail.side = {};
     }
 }
 
-// True when the first half of the path lies on the triangle.
+// Changes the values at a triangle's corners. True when the first half of the vehicle's path lies on it.
 bool RoadWiper::WipePatch(RoadValues& values, const Patch& patch, const Stroke& stroke) {
     const auto& [road, cells, angles] = patch;
     if (std::ranges::max(cells) >= values.GetVertexCount()) return false;

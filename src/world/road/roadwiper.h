@@ -14,7 +14,7 @@ class RoadValues;
 // Where a vehicle was when it last wiped the road.
 struct VehicleTrail {
     std::optional<Vec3> position;
-    Vec3 side;  // level, across its way: of unit length, or none
+    Vec3 side;  // horizontal, across its way: of unit length, or zero when it has no direction
 };
 
 class RoadWiper {
@@ -31,7 +31,7 @@ class RoadWiper {
     // All that wiping needs of a triangle, in one place.
     struct Patch {
         PlaneTriangle corners;
-        std::array<uint32_t, 3> cells{CollisionVertex::noCell};  // none: it is no road
+        std::array<uint32_t, 3> cells{CollisionVertex::noCell};  // `noCell` when the triangle is no road
         std::array<float, 3> angles{};
     };
 
@@ -40,6 +40,6 @@ class RoadWiper {
 
     const CollisionMesh& ground;
     std::vector<Patch> patches;            // for each of the ground's triangles
-    std::array<Footprint, 10> footprints;  // a ring, for makers of tracks
+    std::array<Footprint, 10> footprints;  // the latest ones, in a ring; shown to makers of tracks
     size_t nextFootprint = 0;
 };

@@ -16,7 +16,7 @@ float Share(const Corner& point) {
 }
 
 struct Outline {
-    Corner corners[10];  // six, but for rounding, and one to write ahead
+    Corner corners[10];  // room for six, for a few more through rounding, and for one that is not kept
     size_t count = 0;
 };
 
@@ -26,8 +26,9 @@ bool IsBeyond(const Outline& triangle) {
     return outside(0) & outside(1) & outside(2);
 }
 
-// Keeps what lies within the edge opposite to that corner of the first triangle. Which corners stay is as
-// good as random, so all are written and only counted when they do: that is much quicker than asking first.
+// Cuts off what lies beyond an edge of the first triangle; `edge` is the number of the corner opposite to it.
+// Which corners of the outline stay is as good as random. So all are written, but counted only when they
+// stay: that is much quicker than a branch for each.
 template <size_t edge>
 void Cut(Outline& outline) {
     bool crossed = false;
@@ -71,9 +72,10 @@ bool TriangleOverlapWeights(const PlaneTriangle& first, const PlaneTriangle& sec
     Cut<0>(outline), Cut<1>(outline), Cut<2>(outline);
     if (outline.count < 3) return false;
 
-    // A fan of triangles from one corner: each counts where its middle lies.
+    // The overlap is taken as a fan of triangles from one corner. Its centre is the mean of their centres,
+    // weighted by area.
     const Corner& start = outline.corners[0];
-    float area = 0;  // twice that of the overlap, in that of the first triangle
+    float area = 0;  // of the overlap, as a share of the first triangle's
     Corner moment{};
     for (size_t k = 1; k + 1 < outline.count; ++k) {
         const Corner near = outline.corners[k] - start, far = outline.corners[k + 1] - start;

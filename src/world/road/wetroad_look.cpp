@@ -45,7 +45,8 @@ void WetRoad::ApplyManualValues() {
     Notify(Access::afterManual);
 }
 
-// The shaders may live longer than the road.
+// Sets or removes the road's callbacks in its shaders. They must be removed, because the shaders may outlive
+// the road.
 void WetRoad::HookShaders(bool on) {
     if (std::exchange(hooked, on) == on || !renderDevice) return;
     const auto setMirage = [this](VertexShader&, View*, MeshPart*) {

@@ -15,7 +15,7 @@ class MountedFiles {
     MountedFiles& operator=(const MountedFiles&) = delete;
 
     void AddFolder(std::string_view folder);     // nothing for an empty name
-    void AddArchives(std::string_view pattern);  // those that there are
+    void AddArchives(std::string_view pattern);  // adds those that exist
 
   private:
     std::vector<std::string> folders;

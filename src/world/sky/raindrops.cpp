@@ -19,7 +19,7 @@ constexpr size_t farLayers = 3;
 namespace rainRegister {
 constexpr int viewProjection = 0, lastViewProjection = 4, boxCorner = 8, color = 10, camera = 11, size = 12,
               light = 13, boxCentre = 14, streak = 15, zonePlanes = 84;
-constexpr int zoneLoop = 3;  // of the integers
+constexpr int zoneLoop = 3;  // the number of a register for integers
 }  // namespace rainRegister
 
 void SetRegister(int n, const Vec3& xyz, float w) {
@@ -192,7 +192,8 @@ void RainDrops::SortZones(const Vec3& from) {
 
 // --- drawing --------------------------------------------------------------------------------------
 
-// The device is about to draw the drops once: that will be the last layer, after the others.
+// Called when the device is about to draw the drops once. That draws the last layer; the others are drawn
+// here, before it.
 void RainDrops::PassCallback(View& view) {
     if (drawingLayers) return;
     LoadViewConstants(view);
@@ -225,7 +226,7 @@ void RainDrops::LoadViewConstants(const View& view) {
 }
 
 void RainDrops::LoadLayerConstants(const View& view, size_t n) const {
-    constexpr float wideScreen = 0.56232184f;  // the inverse of its aspect
+    constexpr float wideScreen = 0.56232184f;  // the inverse of a wide screen's aspect
     const Layer& layer = layers[n];
     const float side = layer.sizeFactor * boxSize;
     const Vec3 ahead = RotateVector({0, 0, side / 2}, view.worldMatrix);
@@ -234,7 +235,7 @@ void RainDrops::LoadLayerConstants(const View& view, size_t n) const {
     SetRegister(rainRegister::boxCorner, corner, side);
     SetRegister(rainRegister::boxCentre, ahead, 0);
 
-    // Back to where the drops were a frame ago, as the camera sees it.
+    // The way back to where the drops were a frame ago, as the camera sees it.
     const Vec3 trail = (layer.drift + Vec3{0, fallSpeed * layer.speedFactor, 0}) * lastStep +
                        cameraMotion * layer.cameraMotionFactor;
     SetRegister(rainRegister::streak,

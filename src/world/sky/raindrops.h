@@ -33,18 +33,18 @@ class RainDrops {
     RainDrops(const RainDrops&) = delete;
     RainDrops& operator=(const RainDrops&) = delete;
 
-    int32_t drawnCount = 2500;  // of each layer
+    int32_t drawnCount = 2500;  // drops in each layer
     float dropSize = 0.06f, streakScale = 0.9f, alphaScale = 0.07f;
     float boxSize = 22.5f;                // m
     float layerCount = 6;                 // a fraction fades the last layer
     float fallDrift = 0, fallSpeed = 8;   // m/s
-    std::array<Layer, maxLayers> layers;  // the farthest of those in use last
+    std::array<Layer, maxLayers> layers;  // of the layers in use, the farthest is the last
     std::vector<BoxPlanes> dryZones;      // where it does not rain, the nearest first
 
-    [[nodiscard]] int Init(std::string_view rainFolder);  // 0, or 1
+    [[nodiscard]] int Init(std::string_view rainFolder);  // 0 for success, else 1
     void Show(bool on);
     [[nodiscard]] bool IsShown() const;
-    void Update(float step, const Vec3* viewedVehicle);  // s; where that vehicle is, if there is one
+    void Update(float step, const Vec3* viewedVehicle);  // s; place of the viewed vehicle, or null
 
   private:
     void PlaceDrops();
@@ -56,7 +56,7 @@ class RainDrops {
     void LoadLayerConstants(const View& view, size_t n) const;
 
     struct ViewRecord {
-        const View* view = nullptr;  // only to be recognised: it may be gone
+        const View* view = nullptr;  // only compared, since the view may be gone
         Vec3 eyePoint;
         Matrix44 viewProjection;
     };
@@ -65,7 +65,7 @@ class RainDrops {
     ParticleSystem* system = nullptr;
     size_t layersInUse = 0;
     std::array<int32_t, 3> phases = {0, 10000, 20000};  // 16.16 fixed point
-    std::vector<ViewRecord> lastViews;                  // as each was drawn last: a frame may have several
+    std::vector<ViewRecord> lastViews;                  // how each view was drawn last
     float lastStep = 0;                                 // s
     Vec3 cameraMotion;                                  // m, since the frame before
     bool drawingLayers = false;

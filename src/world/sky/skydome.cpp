@@ -42,7 +42,8 @@ void SkyDome::Shade(const platform::Atmosphere& atmosphere) {
             const float elevation = degrees * piF / 180, level = std::cos(elevation);
             WorldVertex& corner = corners.emplace_back();
             corner.position = {level * std::sin(heading), std::sin(elevation), level * std::cos(heading)};
-            corner.normal = atmosphere.GetSkyLight(corner.position);  // too fine for a packed colour
+            // The normal carries the light of the sky, which is too fine for a packed colour.
+            corner.normal = atmosphere.GetSkyLight(corner.position);
         }
     }
     for (size_t segment = 0; segment < segments; ++segment)

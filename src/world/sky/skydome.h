@@ -1,5 +1,5 @@
-// Draws an atmosphere: a ball of triangles without end, whose corners carry the light of the sky. Its shaders
-// add sun, moon, stars and haze.
+// Draws an atmosphere: a sphere of triangles that is infinitely far away, and whose corners carry the light
+// of the sky. Its shaders add sun, moon, stars and haze.
 #pragma once
 
 #include <vector>
@@ -27,8 +27,9 @@ class SkyDome {
     uint32_t shadedRevision = 0;
 };
 
-// What the shaders of sky and clouds get in the pixel registers from 48 on. `forSun`: the clouds are drawn to
-// see how much of the sun they hide.
+// Sets the pixel registers from 48 on for the shaders of sky and clouds. With `forSun`, the clouds are drawn
+// to see how much of the sun they hide.
 void LoadSkyConstants(const platform::Atmosphere& atmosphere, bool forSun);
-// For every shader, in the register after those; none when the sky has gone.
+// Sets the scene's ambient light for every shader, in the register after those of `LoadSkyConstants`. Null
+// when the sky has gone.
 void LoadAmbientConstant(const Vec3* sceneAmbient);

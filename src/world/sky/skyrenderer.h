@@ -51,10 +51,10 @@ class SkyRenderer {
     int32_t timeOffset = 0;      // minutes
     bool dirty = true;           // the atmosphere gets time and air at the next update
     // --- air
-    double turbidity = 0, visibility = 0;   // m
+    double turbidity = 0, visibility = 0;   // `visibility` in m
     double hazeDensity = 0, hazeDepth = 0;  // 1/m, m
-    int32_t fogMode = 0;                    // `Scene::FogMode`, up to exponential
-    float fogOverride = 0;                  // 0 to 1: how far the fog takes the hue below
+    int32_t fogMode = 0;                    // a `Scene::FogMode`, but not `fogExp2`
+    float fogOverride = 0;                  // 0 to 1: share of `fogOverrideColor` in the fog's hue
     Vec3 fogOverrideColor{0.5f, 0.5f, 0.5f};
     // --- clouds and wind
     float cloudIntensity = 0.25f;
@@ -63,15 +63,15 @@ class SkyRenderer {
     bool useGlobalLeafWind = false;
     LeafWind leafWind;
 
-    [[nodiscard]] int Init(std::string_view resourceFolder, Instance* sun);  // 0, or -1
+    [[nodiscard]] int Init(std::string_view resourceFolder, Instance* sun);  // 0 for success, else -1
     void Release();
     void Restart();
-    void Update(double skyTime);  // s since the local time
+    void Update(double skyTime);  // s by the sky's clock, since the session's start
     void HookView(View& view, View* second);
     void SetEnabled(bool on);
     void CreateBars();  // the owner deletes them
 
-    // Loads "WCCLOUD.GMT" from the search paths; none when that fails. The record stays where it is.
+    // Loads "WCCLOUD.GMT" from the search paths; null when that fails. The record never moves.
     [[nodiscard]] CloudLayer* CreateCloudLayer();
     void DrawCloudLayers(View& view, CloudMode mode);
     void DrawSky(View& view);
@@ -80,12 +80,12 @@ class SkyRenderer {
     platform::Atmosphere* GetAtmosphere() const { return atmosphere.get(); }
     const Vec3& GetSunDirection() const {
         return sunDirection;
-    }  // in which its light, or the moon's, travels
+    }  // the direction in which the light of sun or moon travels
     const Vec3& GetFogColor() const { return fogColor; }
     Clock GetDisplayedClock() const;
     float GetTimeOfDaySeconds() const;
     void SetTimeOfDaySeconds(float seconds);
-    std::string GetTimeLabel() const;  // of the time's tool bar
+    std::string GetTimeLabel() const;  // for the tool bar
 
   private:
     void AdvanceDisplayedTime();
@@ -106,9 +106,9 @@ class SkyRenderer {
     Vec3 sunDirection{0, -1, 0}, fogColor;
     double frameTime = 0;  // s
     bool forceResync = false;
-    std::optional<int32_t> appliedOffset = 0;  // none: the light of the day is to be worked out again
+    std::optional<int32_t> appliedOffset = 0;  // none: the daylight must be computed again
     platform::LocalTime atmosphereTime, displayedTime;
 };
 
-// Before a view draws its scene; the user data is the `WeatherGfx`.
+// Draws the sky before a view draws its scene. The user data is the `WeatherGfx`.
 void SkyDrawCallback(View& view, void* weatherGraphics);

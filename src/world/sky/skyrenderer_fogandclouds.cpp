@@ -13,7 +13,9 @@ namespace {
 
 constexpr uint32_t hdrFlags = View::offscreenTarget | View::postProcess;
 
-// The mirror's picture is exposed where it is shown. Without the flag the view does not leave the target.
+// Called when the mirror's view has been drawn. Its picture is exposed later, with the view that shows the
+// mirror, so the flags that would expose it now are cleared. Without them the view does not leave the
+// offscreen target by itself, so that is done here.
 void ClearHdrFlags(View& view, void*) {
     view.SetFlag(hdrFlags, false);
     renderDevice->UseOffscreenTarget(false);
@@ -47,7 +49,7 @@ void SkyRenderer::HookView(View& view, View* second) {
         child->AddPreDrawCallback(SkyDrawCallback, &owner);
         if (child->renderTarget) continue;
         for (const uint32_t flag : {View::offscreenTarget, View::postProcess})
-            child->SetFlag(flag, view.flags & flag);  // or its colours would differ beside the main screen's
+            child->SetFlag(flag, view.flags & flag);  // else a side screen's colours would differ
     }
     if (second) {
         secondView = second;
@@ -77,8 +79,8 @@ void SkyRenderer::DrawSky(View& view) {
         ApplyLightColors();
     }
     view.Activate(View::activateView | View::activateProjection);
-    // The fog takes the colour of the horizon ahead, on side screens that of the main one: else hills and sky
-    // would break between them.
+    // The fog takes the colour of the horizon ahead. Side screens take the main screen's colour: otherwise
+    // hills and sky would not match where the screens meet.
     View& ahead = view.parent && !view.renderTarget ? *view.parent : view;
     SetCameraAndDraw(&ahead, false);
     ApplyFog(ahead);
@@ -98,8 +100,8 @@ void SkyRenderer::DrawSky(View& view) {
 
 void SkyRenderer::SetCameraAndDraw(View* view, bool draw) {
     if (!atmosphere) return;
-    // By its transform: side screens are drawn before the main one, whose other matrices are of the last
-    // frame.
+    // The view's direction is taken from its transform: side screens are drawn before the main one, whose
+    // other matrices are still those of the last frame.
     atmosphere->BeginFrame(view ? RotateVector({0, 0, 1}, view->transform.matrix.InvertRigid())
                                 : Vec3{0, 0, 1});
     if (!draw || !view) return;
@@ -137,9 +139,9 @@ void SkyRenderer::ApplyFog(const View& view) {
 CloudLayer* SkyRenderer::CreateCloudLayer() {
     if (!cloudInstance) cloudInstance = scene.CreateEmptyInstance("_CLOUDLAYERS", Instance::moveable);
     if (!cloudInstance || cloudInstance->LoadGMTFile("WCCLOUD.GMT") != 0) return nullptr;
-    cloudInstance->Hide();  // the scene does not draw it
+    cloudInstance->Hide();  // `DrawCloudLayers` draws it, not the scene
     Mesh& mesh = *cloudInstance->meshes.back();
-    mesh.planeCount = 4;  // no distance is too far
+    mesh.planeCount = 4;  // only the sides of the view hide it: no distance is too far
     mesh.lodOut = 1.0e12f;
     mesh.flags |= Mesh::hidden;
     mesh.SetDeformable(true);

@@ -27,7 +27,8 @@ void SkyRenderer::Update(double skyTime) {
         SetCameraAndDraw(mainView, false);
         ApplyLightColors();
     }
-    // Telling the light makes every material work out its lighting anew.
+    // The light's direction is set only when it has changed: that makes every material compute its lighting
+    // anew.
     const Vec3 direction = -atmosphere->GetSunOrMoonDirection();
     if (sunLight && (resync || direction != sunDirection)) sunLight->SetDirection(direction);
     sunDirection = direction;
@@ -63,7 +64,7 @@ void SkyRenderer::SetTimeOfDaySeconds(float seconds) {
     if (minutes >= 0 && minutes <= 59) time.minute = int32_t(minutes);
     if (rest >= 0 && rest < 60) time.seconds = rest;
     timeOffset = 0;
-    owner.SetTime(GetLaterTime(time, -frameTime));  // which is added to it again
+    owner.SetTime(GetLaterTime(time, -frameTime));  // the frame's time is added to it again
 }
 
 std::string SkyRenderer::GetTimeLabel() const {

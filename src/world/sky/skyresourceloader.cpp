@@ -28,7 +28,7 @@ std::optional<std::vector<char>> SkyResourceLoader::Load(std::string_view name, 
 std::vector<std::string> SkyResourceLoader::List(std::string_view subFolder) const {
     MountedFiles mounted;
     mounted.AddArchives(NormalizePath(folder + "/*.mas"));
-    std::vector<std::string> names;  // archives have no folders: all that ours hold counts
+    std::vector<std::string> names;  // archives have no folders: all files in the sky's own archives count
     for (const FoundFile& file :
          MasFindFilesWithDisk(NormalizePath(folder + "/" + std::string(subFolder) + "/*.*")))
         if (StartsWithNoCase(file.folder, NormalizePath(folder))) names.push_back(file.name);

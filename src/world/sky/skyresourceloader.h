@@ -14,5 +14,5 @@ class SkyResourceLoader : public platform::ResourceLoader {
     std::string folder;
 };
 
-// With back-slashes for slashes, and never two of them in a row.
+// Returns the path with back-slashes instead of slashes, and never two in a row.
 [[nodiscard]] std::string NormalizePath(std::string_view path);

@@ -45,7 +45,7 @@ SunOcclusion::~SunOcclusion() {
 int SunOcclusion::Init(WeatherGfx& weatherGraphics, Instance* sun) {
     owner = &weatherGraphics;
     sunInstance = sun ? sun : owner->scene.FindInstance("SUN");
-    // Without a measurement the sun's instance is still turned.
+    // Without the switch or a device no light is measured, but `Update` still moves the sun's instance.
     if (!owner->switches.sunOcclusion || !renderDevice->GetD3DDevice()) return 0;
     if (CreateProjector() != 0) return 1;
     occluderShader = renderDevice->FindShader("L2OCCLUDERGLOBALDRAWTEX", true);
@@ -133,7 +133,7 @@ void SunOcclusion::SetShaderSwitch() const { SetCloudSwitch(ready); }
 
 void SunOcclusion::BindIntensity() const {
     constexpr int intensitySampler = 12;
-    SetShaderSwitch();  // a reset device has forgotten it, and the tone mapping uses its register too
+    SetShaderSwitch();  // each time: a reset device forgets it, and the tone mapping uses its register
     if (!ready || !renderDevice->LoadTextureToVideo(intensity)) return;
     SamplerCache& sampler = renderDevice->GetSampler(intensitySampler);
     sampler.SetFilter(SamplerCache::pointFilter);

@@ -27,9 +27,9 @@ class SunOcclusion {
     Vec3 sunDirection{0, -1, 0};  // in which its light travels
     Instance* sunInstance = nullptr;
     Texture* target = nullptr;     // what the clouds are drawn into
-    Texture* intensity = nullptr;  // what follows from it
+    Texture* intensity = nullptr;  // the light that the clouds let through: one texel
 
-    // 0; 1 when the projector cannot be made, -1 for the texture or the polygon.
+    // 0 for success, 1 when the projector cannot be made, -1 for the texture or the polygon.
     [[nodiscard]] int Init(WeatherGfx& weatherGraphics, Instance* sun);
     void Update();
     void SetShaderSwitch() const;
@@ -48,4 +48,4 @@ class SunOcclusion {
     bool ready = false, ownsIntensity = false;
 };
 
-[[nodiscard]] SunOcclusion* GetSunOcclusion();  // none while the weather has none
+[[nodiscard]] SunOcclusion* GetSunOcclusion();  // null while there is none

@@ -36,7 +36,7 @@ bool WeatherGfx::IsSunUp() const {
     return !scene.GetSun() || scene.GetSun()->GetDirection().y < 0;
 }
 
-// Far years borrow the calendar of a near one with as many days.
+// Years far from now borrow the calendar of a near year with as many days.
 void AddSecondsToLocalTime(platform::LocalTime& time, int64_t seconds) {
     constexpr int32_t firstGregorianYear = 1582;
     const bool leap = time.year % 4 == 0 && (time.year % 100 != 0 || time.year % 400 == 0);

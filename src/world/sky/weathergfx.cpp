@@ -58,10 +58,10 @@ Instance* WeatherGfx::FindSun(std::string_view resourceFolder) {
     mounted.AddFolder(resourceFolder);
     if (Instance* sun = scene.CreateInstance("SUN", "sun.gmt", Instance::moveable);
         sun && !sun->meshes.empty()) {
-        sun->meshes.front()->planeCount = 4;  // no distance is too far
+        sun->meshes.front()->planeCount = 4;  // only the sides of the view hide it: no distance is too far
         sun->SetVisibility(1, 0);
     }
-    return nullptr;  // it is found by its name
+    return nullptr;  // `SunOcclusion::Init` then looks for the instance "SUN"
 }
 
 void WeatherGfx::HookReflections() {
@@ -104,7 +104,7 @@ void WeatherGfx::Update(float step, double skyTime) {
     if (wetRoad && switches.griplineSystem) wetRoad->ApplyManualValues();
     for (ReflectionMapper* mapper : {environmentMapper, roadMapper}) {
         if (!mapper) continue;
-        if (mapper->trackingInstance != reflectionCentre.instance)  // telling it starts its timer anew
+        if (mapper->trackingInstance != reflectionCentre.instance)  // setting it restarts the mapper's timer
             mapper->SetTrackingInstance(reflectionCentre.instance);
         mapper->flags |= ReflectionMapper::fixedPosition;
         mapper->position = reflectionCentre.position;

@@ -38,7 +38,7 @@ class WeatherGfx {
     Switches switches;
     bool useSunMesh = false;  // a track without a sun gets the one of "sun.gmt"
     bool barsShown = false;   // the weather's tool bars take keyboard and mouse
-    // Each is absent when it could not be set up.
+    // Sky, sun occlusion, rain and wet road: each is absent when it could not be set up.
     std::unique_ptr<SkyRenderer> sky;
     std::unique_ptr<SunOcclusion> sunOcclusion;
     std::unique_ptr<RainDrops> rain;
@@ -47,11 +47,11 @@ class WeatherGfx {
 
     // The folders of the sun's mesh, of the sky's files and of the rain's picture.
     void Setup(std::string_view resourceFolder, std::string_view skyFolder, std::string_view rainFolder);
-    void Restart();  // of a session
-    void Destroy();  // while the scene is there
+    void Restart();  // at the start of a session
+    void Destroy();  // to be called while the scene exists
     // The frame's time step, and the time since the session's start as the sky counts it; both in s.
     void Update(float step, double skyTime);
-    void HookView(View& view, View* secondView = nullptr);  // they get the sky behind their scene
+    void HookView(View& view, View* secondView = nullptr);  // the views get the sky behind their scene
 
     void ShowBars(bool show);  // the tool bars of sky and road
     [[nodiscard]] bool AreBarsOpen() const;
@@ -61,19 +61,19 @@ class WeatherGfx {
     void SetSecondSwitch(bool on) { bloom = on; }  // bloom
     bool IsBloomOn() const { return bloom; }
 
-    // The place first: the light of the day is worked out when the time is set.
+    // Set the place first: the daylight is computed when the time is set.
     void SetLocation(double latitude, double longitude, double altitude);
     void SetTime(const platform::LocalTime& time);
     const platform::Location& GetLocation() const { return location; }
     const platform::LocalTime& GetTime() const { return localTime; }
-    // 0 to 1, so many seconds after the local time. Any thread.
+    // The daylight, from 0 to 1, so many seconds after `GetTime`. Any thread.
     [[nodiscard]] float GetDayLight(double seconds) const;
     [[nodiscard]] Vec3 GetSunDirection(const platform::LocalTime& time);  // towards the sun
-    [[nodiscard]] bool IsSunUp() const;  // the scene's first light may be the moon
+    [[nodiscard]] bool IsSunUp() const;  // asks the sky: the scene's first light may be the moon
 
   private:
     static constexpr size_t halfHours = 48;
-    using DayLightTable = std::array<std::atomic<float>, halfHours + 2>;  // the first two again at its end
+    using DayLightTable = std::array<std::atomic<float>, halfHours + 2>;  // the last two repeat the first two
 
     Instance* FindSun(std::string_view resourceFolder);
     void HookReflections();

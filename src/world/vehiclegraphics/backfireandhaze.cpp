@@ -48,7 +48,7 @@ void ShowEngine(VehicleGraphics& graphics, float frameTime) {
     const float revLimit = graphics.slot->vehicle->revLimit;
     const float heat = revLimit > 0 ? graphics.engineSpeed / revLimit * fittings.throttle : 0;
     fittings.heatHaze.Update(heat, graphics.velocity.Length(), playerFile->heatFXFadeSpeed, frameTime);
-    // It goes with a vehicle that is left out of the picture.
+    // The haze is left out together with a vehicle that is not drawn.
     if (Instance* haze = fittings.heatHaze.instance; haze && !graphics.body.instance->IsRendered())
         haze->SetVisibility(0, 0, true);
 }

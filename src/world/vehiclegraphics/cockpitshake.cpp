@@ -20,7 +20,7 @@ Shake GetShake(size_t firstPhase, float offsetSize, float rotationSize) {
 
 }  // namespace
 
-// The road's, and that of every knock.
+// The shaking that the road causes, and every knock.
 Shake GetCockpitShake(const VehicleGraphics& graphics) {
     constexpr float hardest = 100;  // m/s2; a crash must not throw the eye out of the car
     const float acceleration = std::fmin(graphics.fittings->acceleration.Length(), hardest);
@@ -28,7 +28,7 @@ Shake GetCockpitShake(const VehicleGraphics& graphics) {
     return GetShake(0, size * playerFile->cockpitVibrationMult1, size * playerFile->cockpitVibrationMult2);
 }
 
-// The engine's, under load: a fifth of a millimetre at 7000 rpm.
+// The shaking that the engine causes under load: a fifth of a millimetre at 7000 rpm.
 Shake GetCarVibration(const VehicleGraphics& graphics) {
     constexpr float perRpm = 0.03e-6f;
     const float size = graphics.engineSpeed * rpmPerRadPerSecF * graphics.fittings->throttle * perRpm;
@@ -41,7 +41,7 @@ Vec3 GetSeatedEye(const VehicleGraphics& graphics) {
 }
 
 void SpecialFX::AdvanceVibrations(float step) {
-    // No two axes swing together.
+    // The axes swing at different rates, so that they never move together.
     constexpr float detuning[] = {1, 1.215f, 1.41f, 1.215f, 1, 1.41f};
     constexpr float largestPhase = 64;
     const VehicleSlot* viewed = dynMan->GetViewedSlot();

@@ -26,8 +26,8 @@ class VehicleDeformation {
     void DeformSuspension(VehicleGraphics& graphics, int wheel);
     void Release();
 
-    std::array<Instance*, 4> suspension{};                  // of each wheel, where the model has one
-    std::array<std::unique_ptr<TyreDeformation>, 4> tyres;  // none without profiles
+    std::array<Instance*, 4> suspension{};                  // each wheel's own, where the model has one
+    std::array<std::unique_ptr<TyreDeformation>, 4> tyres;  // null without profiles
 
   private:
     // The vertices that follow a wheel: the more, the further out they are.
@@ -38,7 +38,7 @@ class VehicleDeformation {
             Vec3 offset;  // from the wheel, in its frame
             float weight;
         };
-        float start = 0, end = 1;  // of their width: where they begin to follow, and follow wholly
+        float start = 0, end = 1;  // shares of their width: where they begin to follow, and follow fully
         Mesh* mesh = nullptr;
         float wheelZ = 0;
         std::vector<Vertex> vertices;

@@ -46,7 +46,7 @@ void VehicleGraphics::ReattachAllParts() {
     for (WheelGraphics& wheel : wheels) ReattachPart(wheel.spindle);
 }
 
-// Only the tyre goes free.
+// Only the tyre becomes a loose object: the spindle is hidden.
 void VehicleGraphics::DetachWheel(int index) {
     WheelGraphics& wheel = wheels.at(size_t(index));
     DetachPart(wheel.tyre);

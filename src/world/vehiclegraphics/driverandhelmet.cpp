@@ -49,7 +49,8 @@ void DriverFigure::FindAnimations() {
 void DriverFigure::ShowSteering(float steering) const {
     Animation* const animation = animations[steer];
     if (!animation) return;
-    // From the last key the way leads back to the first, and the arms to the other lock.
+    // After its last key the animation runs back to the first one, which would take the arms to the other
+    // lock.
     const float lastKey = animation->GetLength() - animation->file->frameTime;
     const float share = (std::clamp(steering, -1.f, 1.f) + 1) / 2;
     animation->SetTime(std::min(share * animation->GetLength(), lastKey));

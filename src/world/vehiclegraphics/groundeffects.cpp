@@ -16,19 +16,19 @@
 
 namespace {
 
-constexpr size_t firstRimEmitter = 12;  // of the vehicle's; before them are its floor's
+constexpr size_t firstRimEmitter = 12;  // index in the vehicle's emitters: those of its floor come first
 
-// For makers of tracks, who want to see their smoke.
+// Whether the keys are held that make the viewed car smoke: makers of tracks look at their smoke that way.
 bool IsSmokeAskedFor() {
     return GetFrameControlValue(CC_TCOverride) >= 0.5f &&
            (IsKeyDownInFrame(ScanCode::leftCtrl) || IsKeyDownInFrame(ScanCode::rightCtrl));
 }
 
-// What the wheel does to the ground becomes the amounts of its clouds and marks. A rolling one raises only
+// Turns what a wheel does to the ground into the amounts of its clouds and marks. A rolling wheel raises only
 // dust and spray, and a wet road takes no rubber.
 void TakeWheelEffects(const VehicleEffects::Wheel& effects, const TerrainMaterial& surface, bool touches,
                       WheelEmitter& emitter, WheelSkids& skids) {
-    constexpr float fullSpray = 0.25f;  // of standing water
+    constexpr float fullSpray = 0.25f;  // surface water, 0 to 1, that makes the most spray
     const auto water = float(touches ? GetShownWeather().GetSurfaceWater() : 0);
     emitter.dust.amount = effects.slideSpeed;
     emitter.dirt.amount = effects.squeal;
@@ -42,7 +42,7 @@ void TakeWheelEffects(const VehicleEffects::Wheel& effects, const TerrainMateria
 
 void LaySkidMarks(VehicleGraphics& graphics) {
     constexpr float touching = 0.1f;  // m below the tyre
-    constexpr float lift = 0.02f;     // m: the ground that is drawn is not smoothed
+    constexpr float lift = 0.02f;     // m: the ground that is drawn is not smoothed, and may lie higher
     for (size_t i = 0; i < graphics.wheels.size(); ++i) {
         const WheelGraphics& wheel = graphics.wheels[i];
         const Vec3 hub = graphics.ToWorld(wheel.tyre.position);
@@ -69,7 +69,7 @@ void TakeBodyEffects(VehicleGraphics& graphics) {
     floor.until = scraping > 0 ? std::numeric_limits<double>::max() : 0;
 }
 
-// From the body's origin.
+// Where the sparks of an emitter begin, from the body's origin.
 Vec3 GetSparkPoint(const VehicleGraphics& graphics, size_t emitter) {
     if (emitter < firstRimEmitter) return graphics.slot->vehicle->undertray[emitter] - graphics.originOffset;
     const size_t wheel = emitter - firstRimEmitter;
@@ -77,7 +77,7 @@ Vec3 GetSparkPoint(const VehicleGraphics& graphics, size_t emitter) {
                                           : graphics.fittings->floorPoint - graphics.originOffset;
 }
 
-// As it was at that time, a little before now.
+// Emits the particles of a moment a little before now, from where the vehicle was then.
 void EmitParticles(const VehicleGraphics& graphics, double time, double now) {
     const Vec3 back = graphics.velocity * float(time - now);
     const auto at = [&](const Vec3& point) {
@@ -114,7 +114,7 @@ void EmitGroundEffects(VehicleGraphics& graphics) {
     const double now = GetEffectsTime();
     const double before = std::exchange(graphics.fittings->effectsTime, now);
     const double last = std::max(before, now - longestGap);
-    if (now < before)  // a new session or a replay: what has scraped would go on until its time comes again
+    if (now < before)  // time has jumped back: old sparks would go on until their time comes again
         for (SparkEmitter& sparks : graphics.fittings->sparkEmitters) sparks.until = 0;
     if (now <= last || netComm->IsServer()) return;
 
@@ -129,7 +129,7 @@ void EmitGroundEffects(VehicleGraphics& graphics) {
         EmitParticles(graphics, double(n) / emissionsPerSecond, now);
 }
 
-// What has begun to scrape since the last frame goes on for a moment.
+// Parts that have begun to scrape since the last frame give off sparks for a moment.
 void TakeSparks(Vehicle& car, VehicleGraphics::Fittings& fittings) {
     if (!std::exchange(car.emittersChanged, false)) return;
     for (size_t i = 0; i < car.effectEmitters.size(); ++i) {

@@ -1,5 +1,5 @@
-// What one hears of the tyres of other players' cars and in a replay: they roll and slide without a
-// simulation.
+// The sounds of tyres that roll and slide without a simulation: those of other players' cars, and of all cars
+// in a replay.
 #include "game/vehicleslot.h"
 #include "sound/vehiclesound.h"
 #include "vehicle/vehicle.h"

@@ -4,10 +4,10 @@
 #include "collision/trackheight.h"
 #include "world/specialfx.h"
 
-inline constexpr double tyreRange = 0.1, floorRange = 0.3;  // m that the ground may lie above them
+inline constexpr double tyreRange = 0.1, floorRange = 0.3;  // m that the ground may lie higher
 
 struct GroundUnder {
-    const TerrainMaterial* surface = nullptr;  // none: there is no ground
+    const TerrainMaterial* surface = nullptr;  // null: there is no ground
     float height = 0;
     Vec3 normal;
 };

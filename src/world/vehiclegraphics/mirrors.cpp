@@ -14,7 +14,8 @@
 
 namespace {
 
-// How far from the point, to both sides along the axis, the eye sees that angle; none when it never does.
+// Moves two points away from the given one, in opposite directions along the axis, until the eye sees them
+// that angle apart. Gives their distance from the given point; none when the angle is never reached.
 std::optional<float> FindHalfExtent(const Vec3& eye, const Vec3& point, const Vec3& axis, float angle,
                                     float step) {
     constexpr int mostSteps = 10000;
@@ -83,7 +84,7 @@ void CockpitMirror::Apply(const Setting& setting) {
     mesh->ComputeOrientedBounds(true);
 }
 
-// --- of a vehicle ---------------------------------------------------------------------------------
+// --- the mirrors of a vehicle ---------------------------------------------------------------------
 
 VehicleGraphics::RearviewEye VehicleGraphics::GetRearviewEye() const {
     enum MovingRearview { movesEye = 1, turnsAndZooms = 2, ignoresHeadTracking = 4 };

@@ -12,7 +12,7 @@ class Mesh;
 
 class CockpitMirror {
   public:
-    // Which part of the rear view it shows, and how far it is moved from its place (m).
+    // Which part of the rear view the mirror shows, and how far it is moved from its place (m).
     struct Setting {
         float horizontal = 0, vertical = 0, size = 1;
         Vec3 offset;
@@ -35,12 +35,13 @@ class CockpitMirror {
     std::vector<RestVertex> rest;
 };
 
-// In the vehicle's axes.
+// The plane that mirrors the driver's eye, in the vehicle's axes.
 struct MirrorPlane {
-    Vec3 point, normal;         // no normal: there is none
-    std::array<Vec3, 4> edges;  // their middles: left, right, top, bottom
+    Vec3 point, normal;         // a normal of zero: there is no plane
+    std::array<Vec3, 4> edges;  // the middles of its edges: left, right, top, bottom
 
-    // So that the eye's image lies at the mirror's position and it sees so much in it (rad).
+    // Lays the plane so that the eye's image is at the mirror's position, and the edges so that the eye sees
+    // that width and height between them (rad).
     void Setup(const Vec3& eye, const Vec3& mirror, float width, float height);
     Vec3 Reflect(const Vec3& eye) const { return eye + normal * (2 * Dot(normal, point - eye)); }
 };

@@ -1,4 +1,4 @@
-// What is drawn of a vehicle that has no model at all.
+// The boxes that are drawn in place of a vehicle that has no model at all.
 #include "collision/objects/instancevertices.h"
 #include "foundation/tracelog.h"
 #include "scene/scene.h"

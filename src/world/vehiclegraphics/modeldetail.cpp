@@ -19,7 +19,7 @@ void SetTextureDetail(int32_t level) {
     SetTextureReduction(fullDetail - level);
 }
 
-// A garage is full of cars that nobody looks at.
+// Cars that stand in their garages are drawn with less detail, since nobody looks at them.
 void ChooseGarageDetail(VehicleGraphics& graphics) {
     constexpr float garageRadius = 2.5f;  // m
     const Vec3 nose = graphics.ToWorld({0, graphics.bodyBounds.minimum.y, graphics.bodyBounds.minimum.z});

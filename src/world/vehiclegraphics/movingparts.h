@@ -56,7 +56,8 @@ struct Helmet {
     float sidePerRoll = 0, forwardPerPitch = 0;  // m/rad
 
     void Init(Instance* helmet, const CockpitInfo& info);
-    void UpdateHeadMotion(const Vec3& acceleration, float speed, float frameTime);  // vehicle's axes
+    // `acceleration` is in the vehicle's axes.
+    void UpdateHeadMotion(const Vec3& acceleration, float speed, float frameTime);
     void PlaceHelmet(const Vec3& newAngles);
 };
 
@@ -67,10 +68,10 @@ struct DriverFigure {
     std::array<Animation*, roleCount> animations{};
 
     void FindAnimations();
-    void ShowSteering(float steering) const;  // -1 to 1 of the animation
+    void ShowSteering(float steering) const;  // from one lock, -1, to the other, 1
 };
 
-// A further tyre that does what one of the four does.
+// An extra tyre that moves like one of the four.
 struct AuxTyre {
     Instance* instance = nullptr;
     size_t wheel = 0;

@@ -80,7 +80,8 @@ class ModelSurvey {
                  n-- > 0 && found < wheel.glowMeshes.size();) {
                 Mesh& mesh = *instance->meshes[n];
                 if (std::ranges::none_of(mesh.parts, glows)) continue;
-                if (!(mesh.flags & Mesh::deformable)) mesh.SetDeformable(true);  // its colours change
+                // The glow is shown by the colours of the vertices, which only a deformable mesh can change.
+                if (!(mesh.flags & Mesh::deformable)) mesh.SetDeformable(true);
                 wheel.glowMeshes[found++] = &mesh;
             }
     }
@@ -113,7 +114,7 @@ class ModelSurvey {
         fittings.helmet.Init(Find("HELMET"), info);
         DriverFigure& driver = fittings.driver;
         driver.instance = Find("BODY");
-        if (!driver.instance) {  // only this one can be animated
+        if (!driver.instance) {  // only a driver named "DRIVER" can be animated
             driver.instance = Find("DRIVER");
             if (driver.instance) driver.FindAnimations();
         }

@@ -5,11 +5,12 @@
 
 namespace {
 
-constexpr int shortForm = 6;  // bytes: all that there is to tell while the exhaust shows nothing
+constexpr int shortForm = 6;  // bytes that are sent while the exhaust shows nothing
 
 }  // namespace
 
-// Bytes 0-3: the wheels, the last one first. Bytes 4 and 5: their brakes, likewise. Byte 6: the exhaust.
+// Bytes 0 to 3: the wheels, from wheel 3 down to wheel 0. Bytes 4 and 5: their brakes, in the same order.
+// Byte 6: the exhaust.
 const PackedGraphicsState& VehicleGraphics::PackState(const VehicleEffects& current) {
     const auto steps = [](float level, int most) {
         return level > 0 ? int(std::min(level, 1.f) * float(most) + 0.5f) : 0;

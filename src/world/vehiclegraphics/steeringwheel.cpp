@@ -8,7 +8,7 @@
 
 namespace {
 
-// What a view mode has hidden stays hidden.
+// Draws a part or leaves it out. A part that the view mode has hidden stays hidden.
 void SetRendered(Instance& instance, bool on) {
     if (instance.IsVisible()) instance.SetVisibility(1, on);
 }

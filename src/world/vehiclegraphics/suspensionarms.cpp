@@ -37,7 +37,7 @@ size_t NearestWheel(const VehicleGraphics& graphics, const Vec3& point) {
     return size_t(std::ranges::min_element(graphics.wheels, {}, distance) - graphics.wheels.begin());
 }
 
-// Makes the instance's meshes deformable, and gives the one that is seen from nearby.
+// Makes the instance's meshes deformable, and returns the one that is seen from nearby.
 Mesh* PrepareMeshes(Instance& instance) {
     Mesh* nearest = nullptr;
     for (const auto& mesh : instance.meshes) {
@@ -53,7 +53,7 @@ Matrix33 GetTurn(const Instance& instance) {
     return turn;
 }
 
-// The arms lean with the wheel, but don't steer.
+// The arms lean with the wheel, but don't steer: only its camber is kept.
 Matrix33 KeepCamber(const Matrix33& spindle) {
     Vec3 up = Vec3(spindle[0][1], spindle[1][1], 0).Normalized();
     if (up == Vec3()) up = {0, 1, 0};

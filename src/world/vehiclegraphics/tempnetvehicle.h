@@ -3,9 +3,10 @@
 
 class Instance;
 
-// Into the track's scene, hidden. None when the mod has no such model.
+// Loads a stand-in into the track's scene, hidden. Null when the mod has no such model.
 [[nodiscard]] Instance* LoadTempNetVehicle();
-// Loads so many ahead, as loading one during a session would hold up the picture. 0 forgets them all.
+// Loads stand-ins until there are that many, as loading one during a session would hold up the picture. 0
+// forgets them all.
 void FillTempNetVehiclePool(int count);
-[[nodiscard]] Instance* TakeTempNetVehicle();   // shown; none when all are taken
-bool ReturnTempNetVehicle(Instance* instance);  // false when it is not of the pool
+[[nodiscard]] Instance* TakeTempNetVehicle();   // visible; null when all are taken
+bool ReturnTempNetVehicle(Instance* instance);  // false when it is not from the pool

@@ -34,5 +34,5 @@ void VehicleGraphics::UpdateFade() {
     if (std::exchange(fittings->opacity, opacity) == opacity) return;
     SetOpacity(*body.instance, opacity);
     SetVehicleShadows();
-    if (Light* sun = body.instance->scene->GetSun()) sun->flags |= Light::changeBits;  // lights them anew
+    if (Light* sun = body.instance->scene->GetSun()) sun->flags |= Light::changeBits;  // lights meshes anew
 }

@@ -39,7 +39,7 @@ struct GroundPlane {
     double distance;
 };
 
-// By least squares of the heights.
+// Fits a plane to the points, by least squares of the heights.
 GroundPlane FitGroundPlane(std::span<const Vec3d> points) {
     double equations[3][4] = {};
     for (const Vec3d& point : points) {
@@ -52,7 +52,8 @@ GroundPlane FitGroundPlane(std::span<const Vec3d> points) {
     return {normal, equations[2][3] * normal.y};
 }
 
-// The triangle as it is drawn, seen from the centre: what the cars drive on has been smoothed.
+// The plane of a triangle of the road as it is drawn, relative to the centre. The triangle that the cars
+// drive on has been smoothed.
 GroundPlane GetDrawnPlane(const CollisionTriangle& triangle, const Vec3d& centre) {
     const CollisionMesh& track = TrackCollisionMesh;
     Vec3d a = track.GetCorner(triangle, 0), b = track.GetCorner(triangle, 1),
@@ -70,7 +71,7 @@ GroundPlane GetDrawnPlane(const CollisionTriangle& triangle, const Vec3d& centre
 TyreDeformation::TyreDeformation(const WheelCollisionProfile& shape)
     : profile(shape), constants(constantsAtRest.begin(), constantsAtRest.end()) {
     const size_t words = firstSamples + (SampleCount() + 2) / 2;
-    constants.resize((words + 3) / 4 * 4, 2);  // no bit of a 2 is a sample's
+    constants.resize((words + 3) / 4 * 4, 2);  // the bits of the float 2 hold two samples of 0
     constants[innerRadius] = profile.rimSize;
     constants[outerRadius] = profile.radius;
     constants[groundDistance] = -profile.radius;
@@ -109,14 +110,14 @@ uint32_t TyreDeformation::GetVertexTag(const Vec3& position) const {
     if (point < 0) return plain;
     const float turns = std::atan2(-position.y, -position.z) / (2 * std::numbers::pi_v<float>);
     const int angle = (profile.count + RoundFloatToInt(turns * float(profile.count))) % profile.count;
-    const auto row = uint32_t(size_t(angle) * profile.points.size());  // its first sample
+    const auto row = uint32_t(size_t(angle) * profile.points.size());  // the first sample at this angle
     return plain | (row / 256 * 2 % 256) << 8 | row % 256 << 16 | uint32_t(point + 1) << 24;
 }
 
-// The nearest one; -1 for a vertex that lies off the tread.
+// The point of the tread's profile that is nearest to a vertex; -1 for a vertex that lies off the tread.
 int TyreDeformation::FindProfilePoint(float x, float radius) const {
     using Point = WheelCollisionProfile::Point;
-    const auto apart = [](const Point& a, const Point& b) {  // squared
+    const auto apart = [](const Point& a, const Point& b) {  // squared distance
         return (a.lateral - b.lateral) * (a.lateral - b.lateral) +
                (a.radial - b.radial) * (a.radial - b.radial);
     };
@@ -135,7 +136,8 @@ int TyreDeformation::FindProfilePoint(float x, float radius) const {
     return int(nearest - points.begin());
 }
 
-// Two samples of 14 bits share a word, which stays a normal float.
+// Writes samples into the shader's constants. Two samples of 14 bits share a word; its other bits make it a
+// normal float.
 void TyreDeformation::PushSamples(std::span<const uint16_t> ring, size_t start, size_t count) {
     constexpr uint32_t low = 0x3FFF, high = low << 14, two = 0x40000000;
     const size_t samples = SampleCount();
@@ -182,7 +184,7 @@ std::span<const float> TyreDeformation::PrepareConstants() {
         for (int axis = 0; axis < 3; ++axis) constants[size_t(groundNormal + axis)] = normal[axis];
         constants[groundDistance] = ground.distance + playerFile->tireGroundOffset.current;
     }
-    // Room for what smoothing the road may have lifted the car by.
+    // The smoothing of the road may have lifted the car, so the tyre is made a little larger.
     constants[outerRadius] = profile.radius + std::min(0.01f, float(specialFX->heightFilterPasses) *
                                                                   specialFX->heightFilterMaxOffset / 2);
 
@@ -196,7 +198,7 @@ std::span<const float> TyreDeformation::PrepareConstants() {
     return std::span(constants).first(firstRow);
 }
 
-// Through the ground at the corners of a small square under the wheel.
+// Finds the plane through the ground at the corners of a small square under the wheel.
 void TyreDeformation::UpdateTyreGroundPlane(const Vec3& wheelCentre) {
     if ((wheelCentre - ground.centre).LengthSquared() <= 1.0000001e-6f) return;
     constexpr double half = 0.1, deepest = 5, noGround = -1e17;  // m

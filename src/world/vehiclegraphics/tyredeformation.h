@@ -1,5 +1,5 @@
-// What the tyre shader is told of one tyre: the ground under it, and a ring of samples of its tread. The
-// colour of each of the tyre's vertices names the sample that belongs to it.
+// The data that the tyre shader gets for one tyre: the ground under it, and a ring of samples of its tread.
+// The colour of each of the tyre's vertices names the sample that belongs to it.
 #pragma once
 
 #include <cstdint>
@@ -32,12 +32,12 @@ class TyreDeformation {
     TyreDeformation(const TyreDeformation&) = delete;
     ~TyreDeformation();
 
-    static void InstallCallback();  // on the shader, once it is loaded
+    static void InstallCallback();  // for the shader, once it is loaded
     void Setup(const VehicleGraphics& owner, const VehiclePart& tyrePart);
     void PushSamples(std::span<const uint16_t> ring, size_t start, size_t count);
-    // Brings the constants up to date for the active view, and gives those to send.
+    // Brings the constants up to date for the active view, and returns those that the shader needs.
     std::span<const float> PrepareConstants();
-    uint32_t GetVertexTag(const Vec3& position) const;  // in the tyre's mesh
+    uint32_t GetVertexTag(const Vec3& position) const;  // the colour of a vertex of the tyre's mesh
 
   private:
     static void TyreShaderPassCallback(const MeshPart* part);
@@ -52,9 +52,9 @@ class TyreDeformation {
     std::vector<float> constants;
 
     struct Ground {
-        Vec3 centre{1e11f, 1e11f, 1e11f};  // of the wheel when it was found
+        Vec3 centre{1e11f, 1e11f, 1e11f};  // the wheel's centre when this ground was found
         Vec3 normal;                       // world
         float distance = 0;                // m from the centre along the normal
     } ground;
-    std::vector<const CollisionTriangle*> walls;  // the query's, of no use here
+    std::vector<const CollisionTriangle*> walls;  // filled by the ground query, but not used
 };

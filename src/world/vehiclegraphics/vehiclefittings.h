@@ -1,4 +1,4 @@
-// What only the vehicle graphics themselves know of a vehicle's model.
+// The details of a vehicle's model that only the vehicle graphics themselves need.
 #pragma once
 
 #include "world/cockpit/cockpitdisplay.h"
@@ -35,7 +35,7 @@ struct VehicleGraphics::Fittings {
     MirrorPlane mirrorPlane;
     CockpitDisplay display;
     VehicleDeformation deformation;
-    // Of the cockpit, nose and TV cockpit cameras, where a host has sent his.
+    // Offsets of the cockpit, nose and TV cockpit cameras, when a host has sent them.
     std::optional<std::array<Vec3, 3>> sentCameraOffsets;
     float steeringLock = 1;  // degrees from lock to lock that the driver's arms can follow
 
@@ -46,16 +46,16 @@ struct VehicleGraphics::Fittings {
     float chainSpeed = 0;  // rad/s
     VehicleLights::Switches switches;
     float scrapeIntensity = 0;
-    Vec3 floorPoint;  // where it scrapes, from the vehicle's position
+    Vec3 floorPoint;  // where the floor scrapes, from the vehicle's position
 
     // --- from frame to frame ---
     float lodMultiplier = 1;
     uint8_t frameCounter = 0;
     int opacity = 255;
-    double effectsTime = 0;  // s, up to which they have been given off
+    double effectsTime = 0;  // s, up to which smoke and sparks have been emitted
     std::array<WheelEmitter, 4> wheelEmitters;
     WheelEmitter floorEmitter;
-    std::array<SparkEmitter, 17> sparkEmitters;  // those of the vehicle, and where its floor scrapes
+    std::array<SparkEmitter, 17> sparkEmitters;  // the vehicle's emitters, and one where its floor scrapes
     EngineEmitter engineEmitter;
     std::array<WheelSkids, 4> skids;
 };
@@ -78,5 +78,5 @@ void ShowSteering(VehicleGraphics& graphics);
 void ShowEngine(VehicleGraphics& graphics, float frameTime);
 void ShowRainAndWipers(VehicleGraphics::Fittings& fittings, float frameTime);
 
-// A box on four smaller ones. None when the scene cannot make it.
+// Builds a body and four tyres out of boxes. Null when the scene cannot make them.
 [[nodiscard]] Instance* BuildPlaceholderVehicle(const std::string& name);

@@ -75,7 +75,7 @@ class GenEvaluator {
         output.append(rest).append("\n");
     }
 
-    // The rest of the line counts only on that condition.
+    // Text that turns the rest of the line into a comment, unless the condition holds.
     static std::string OnlyIf(bool condition) { return condition ? "" : "//"; }
 
     std::optional<std::string> EvaluateToken(const std::string& token) {
@@ -95,7 +95,7 @@ class GenEvaluator {
         return PickCharacters(token);
     }
 
-    // The showroom has every level of the upgrades at hand: their block is written once for each.
+    // The showroom needs every level of the upgrades, so their block is written once for each level.
     bool StartBlock() {
         if (level != showroom) return false;
         blockStart = next;
@@ -132,7 +132,7 @@ class GenEvaluator {
         return values;
     }
 
-    // "21" stands for the second and the first character of the vehicle's GenString.
+    // A token like "21" stands for the second and the first character of the vehicle's GenString.
     std::optional<std::string> PickCharacters(std::string_view token) const {
         if (token.empty()) return std::nullopt;
         std::string characters;
@@ -149,7 +149,7 @@ class GenEvaluator {
     int slot;
     const UpgradeList* installed;
     std::string output;
-    size_t next = 0;  // line
+    size_t next = 0;  // index of the next line
     std::optional<size_t> blockStart;
     int upgradeNumber = 0;
     bool blockFoundLevel = false;

@@ -11,13 +11,13 @@
 class UpgradeList;
 struct VehicleEntry;
 
-// Writes the plain scene file for a slot; with a showroom's scene file that one, followed by the vehicle's
-// spinner. False, with a trace line, when a file cannot be read or written.
+// Writes the plain scene file for a slot. With a showroom's scene file, it writes that one followed by the
+// vehicle's showroom model. False, with a trace line, when a file cannot be read or written.
 [[nodiscard]] bool ReadVehicleGenFile(const VehicleEntry& entry, std::string_view outputFile, int slot,
                                       const UpgradeList* installed, std::string_view showroomFile = {});
 
-// A line in the log for each, with the vehicle and the file that asks for it.
+// Writes a line into the log for each missing file, with the vehicle and the file that asks for it.
 void ReportMissingFiles(const VehicleEntry& entry, std::string_view graphicsFile,
                         const MissingFiles& missing);
-// What the driver's screen still has to say of it. Main thread.
+// Messages about missing files that the driver's screen has yet to show. Main thread.
 inline std::vector<std::string> vehicleFaultLines;

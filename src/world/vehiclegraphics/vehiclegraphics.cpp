@@ -43,7 +43,7 @@ void LoadModel(VehicleGraphics& graphics, std::string_view sceneFile) {
             GetEngineError().text.c_str());
     if (missing && !missing->files.empty()) {
         ReportMissingFiles(*entry, entry->graphicsFile, *missing);
-        constexpr size_t mostLines = 3;  // a whole field may lack the same
+        constexpr size_t mostLines = 3;  // enough, since a whole field of cars may lack the same file
         if (vehicleFaultLines.size() < mostLines)
             vehicleFaultLines.push_back(FormatText(
                 "%s lacks %s%s: see trace.txt", std::string(GetPathFileName(entry->file)).c_str(),
@@ -64,7 +64,8 @@ Instance* TakeStandIn(const std::string& name) {
     return standIn;
 }
 
-// For the physics, which fits the vehicle to its model, and for the parts that fly off.
+// Passes the model's layout to the physics, which fits the vehicle to it, and the parts to the loose objects,
+// since they may fly off.
 void PublishLayout(VehicleGraphics& graphics) {
     Vehicle::GraphicsLayout layout;
     for (size_t i = 0; i < layout.wheels.size(); ++i) layout.wheels[i] = graphics.wheels[i].tyrePosition;
@@ -90,7 +91,7 @@ void PostResetBody(int slot) {
 
 void ResetLooks(VehicleGraphics& graphics) {
     VehicleGraphics::Fittings& fittings = *graphics.fittings;
-    fittings.lights.Reset(graphics.headlightOffset);  // the careful driver is early with both
+    fittings.lights.Reset(graphics.headlightOffset);  // the rain lamp comes on early for a careful driver
     fittings.backfire.Reset(playerFile->backfireAnimSpeed);
     graphics.wheelsOn = graphics.driverShown = true;
     graphics.SetVehicleViewMode(graphics.viewMode, true);
@@ -148,7 +149,7 @@ bool VehicleGraphics::Setup(std::string_view sceneFile) {
     return scene->PrepareInstance(*model, true) || !renderDevice->GetD3DDevice();
 }
 
-// Also in a step, when a retired vehicle is pushed into its garage.
+// Also called in a simulation step, when a retired vehicle is pushed into its garage.
 void VehicleGraphics::Reset(bool fullReset) {
     headlightOffset = NextRandomUnit() * 0.14f + 0.01f;
     const ControlMode mode = slot->GetControlMode();

@@ -27,7 +27,7 @@ struct WheelCollisionProfile;
 enum class VehicleViewMode : int32_t { exterior = 0, cockpit = 1, tvCockpit = 2, nothing = 3 };
 
 struct WheelGraphics {
-    VehiclePart tyre, spindle;  // from the body's origin
+    VehiclePart tyre, spindle;  // placed from the body's origin
     Vec3 tyrePosition;          // as the model has it
     MeshBounds tyreBounds;
     float markWidth = 0.25f;  // m, of its skid marks
@@ -49,27 +49,26 @@ class VehicleGraphics {
     VehicleSlot* slot = nullptr;
 
     // --- life -------------------------------------------------------------------------------------
-    // From a scene file that `ReadVehicleGenFile` has written, without one as a placeholder. Fills the
-    // vehicle's `graphicsLayout`. False when its meshes could not be prepared.
+    // Loads the model from a scene file that `ReadVehicleGenFile` has written; without a file, a placeholder.
+    // Fills the vehicle's `graphicsLayout`. False when its meshes could not be prepared.
     [[nodiscard]] bool Setup(std::string_view sceneFile = {});
-    void SetTyreProfiles(const std::array<WheelCollisionProfile, 4>& profiles);  // before that
+    void SetTyreProfiles(const std::array<WheelCollisionProfile, 4>& profiles);  // call it before `Setup`
     void Reset(bool fullReset);
     void Release();
-    // By the names of the physics file.
+    // The names of the radiator's cover and of the damaged parts come from the damage file.
     void TrackRadiatorCover(std::string_view name);
     void FindDamageChildren(std::string_view whileWhole, std::string_view onceDamaged);
 
     // --- the model --------------------------------------------------------------------------------
-    VehiclePart body;   // its pose is the world's
-    Vec3 originOffset;  // of the body's origin from the vehicle's position, vehicle's axes; the vehicle sets
-                        // it
-    Vec3 referencePosition;              // the vehicle's position as it is drawn
-    MeshBounds bodyBounds, modelBounds;  // from the body's origin; the second with all parts
+    VehiclePart body;        // its pose is in the world
+    Vec3 originOffset;       // m from the vehicle's position to the body's origin; set by the vehicle
+    Vec3 referencePosition;  // the vehicle's position as it is drawn
+    MeshBounds bodyBounds, modelBounds;  // from the body's origin; `modelBounds` includes all parts
     std::array<WheelGraphics, 4> wheels;
     VehiclePart frontWing, rearWing;
     std::array<VehiclePart, 12> debris;
     VehiclePart& GetPart(int part);  // numbered as in `Vehicle::partStates`
-    int radiatorCover = -1;          // number of the part that is one, -1 for none
+    int radiatorCover = -1;          // the number of the part that covers the radiator, -1 for none
     Instance* visor = nullptr;       // the cockpit camera keeps it before the eye
     std::string skinName;            // the body's texture, below the vehicle's folder
     int32_t checksum = 0;            // of the body's collision meshes
@@ -79,15 +78,15 @@ class VehicleGraphics {
     bool IsViewed() const;
 
     // --- each frame -------------------------------------------------------------------------------
-    // Under the vehicle's frame-state lock: pose and wheels as they will be at that simulation time,
-    // controls, lights, effects, and which parts are off.
+    // Called under the vehicle's frame-state lock. Takes over the pose and wheels as they will be at that
+    // simulation time, the controls, lights and effects, and which parts are off.
     void TakeFrameState(const FrameState& state, double time);
-    void Update();  // afterwards, without the lock
+    void Update();  // after `TakeFrameState`, without the lock
     void UpdateFade();
     void UpdateCockpitDisplay();
     void ClearCockpitDisplay();  // once another vehicle is viewed
     void SetVehicleTransform(const Matrix33& orientation, const Vec3& position, const Vec3& angles);
-    // Positions from the vehicle's position, in its axes.
+    // Positions of wheels are relative to the vehicle's position, in its axes.
     void SetWheelTransforms(int wheel, const Vec3& position, const Matrix33& tyre, const Matrix33& spindle);
     void SetSimpleWheelPose(int wheel, const Vec3& position, float camber);
     void SetWheelBlurFrame(int wheel, float spin);  // rad/s
@@ -103,19 +102,19 @@ class VehicleGraphics {
     float engineSpeed = 0;     // rad/s
     VehicleEffects effects;
     std::array<float, 2> flapTargets{};  // front, rear: 0 at rest, 1 moved
-    bool wheelsOn = false;               // the pit crew takes them off
-    bool crewShown = true;               // else the wheels are on whatever it does
+    bool wheelsOn = false;               // false while the pit crew works with wheels of its own
+    bool crewShown = true;               // without a visible crew, the wheels are always drawn
     bool driverShown = false;
     bool warningLight = false;
     float fadeDistance = 0, fadeAmount = 0;  // m from the viewed vehicle; 0 to 1
-    float headlightOffset = 0;               // of the daylight at which this driver switches them on
+    float headlightOffset = 0;               // the lower, the earlier this driver switches his headlights on
 
     // --- views ------------------------------------------------------------------------------------
     void SetVehicleViewMode(VehicleViewMode mode, bool force = false);
     VehicleViewMode viewMode = VehicleViewMode::exterior;
     void SetVehicleShadows();
 
-    // In the world.
+    // A point in the world from which something looks, and its direction.
     struct EyePoint {
         Vec3 position, angles;
     };
@@ -126,7 +125,8 @@ class VehicleGraphics {
         float horizontalFov = 0, verticalFov = 0;  // rad
     };
     RearviewEye GetRearviewEye() const;
-    // What a trackside camera aims at. Its position is a view's: the negated place. The step is in s.
+    // The point that a trackside camera aims at. The camera's position is given as views have it: negated.
+    // The step is in s.
     EyePoint GetTrackingTarget(const Vec3& cameraPosition, float step) const;
     void SetupMirrorPlane(const Vec3& eyeOffset);
     void UpdateCockpitMirrors();                    // after the player's mirror settings have changed
@@ -141,13 +141,15 @@ class VehicleGraphics {
     void ReattachAllParts();
     void DetachWheel(int wheel);
     void AttachWheel(int wheel);
-    // Around the vehicle from its nose over its left side: 0 whole, 1 lightly hit, 2 heavily.
+    // How hard each eighth of the vehicle has been hit, from its nose over its left side: 0 not at all, 1
+    // lightly, 2 heavily.
     std::array<int32_t, 8> impactSectors{};
-    int AddImpact(const Vec3& point, const Vec3& impulse);  // gives the sector
+    int AddImpact(const Vec3& point, const Vec3& impulse);  // returns the sector
     void ClearImpacts() { impactSectors = {}; }
     void SoftenImpacts();
 
-    // Stores and gives it. For the simulation thread, which has the effects of its own.
+    // Packs the effects, stores the result and returns it. For the simulation thread, which passes its own
+    // effects.
     const PackedGraphicsState& PackState(const VehicleEffects& current);
     PackedGraphicsState packedState{};
     float packedStateTime = 0;  // s of simulation time

@@ -20,7 +20,8 @@ Matrix33 ToFloat(const Matrix33d& precise) {
     return matrix;
 }
 
-// Two looks are those of slicks and of wet tyres; of more, each compound has its own.
+// Models with up to two looks for tyres show slicks and wet tyres; with more looks, each compound has its
+// own.
 int GetTyreLook(const VehicleGraphics& graphics, int compound) {
     if (graphics.GetCockpitInfo().graphicalTireCompounds > 2) return compound;
     const TireBrand* const brand = graphics.slot->vehicle->tireBrand;
@@ -41,7 +42,7 @@ void TakeWheels(VehicleGraphics& graphics, const FrameState& state, float ahead)
     }
 }
 
-// m, seen from above.
+// The distance from the camera in m, seen from above.
 float GetCameraDistance(const VehicleGraphics& graphics) {
     const View* view = cameraManager->GetActiveView();
     if (!view) return 0;
@@ -114,7 +115,8 @@ void VehicleGraphics::Update() {
     body.Place();
     if (body.instance->flags & Instance::reflected) SetReflectionPlane(*this);
 
-    // Only the lenses beside the track show details from afar.
+    // Beyond this distance only trackside cameras, which have long lenses, show how wheels and suspension
+    // move.
     constexpr float detailRange = 400;  // m
     const float distance = GetCameraDistance(*this);
     if (distance < detailRange || !cameraManager->IsAttachedCurrent()) {
@@ -132,7 +134,8 @@ void VehicleGraphics::Update() {
 }
 
 void VehicleGraphics::UpdateCockpitDisplay() {
-    // Who rides along, takes over or watches from inside came after the car was loaded: its files are closed.
+    // An opponent's car may have been loaded without its instruments. They are set up as soon as the player
+    // drives the car or looks out of it. For that, the car's files are opened again.
     const bool isInside =
         slot->IsPlayer() || viewMode == VehicleViewMode::cockpit || viewMode == VehicleViewMode::tvCockpit;
     if (isInside && body.instance && !fittings->display.IsSetUp()) {

@@ -77,7 +77,7 @@ void VehicleLights::Update(const Switches& switches, double time, double wetness
     if (headLamps.complete && TakeChange(appliedHead, switches.head)) {
         headLamps.ShowFrame(switches.head);
         ShowBrakeGlow(switches);
-        // Before the tail lights, which may be the same.
+        // The brake lights come first, because the tail lights may be the same ones.
         if (brakeLamps.complete) SetBrakeLights(switches.brake, switches.head);
         SetHeadAndTailLights(switches.head, switches.brake);
         if (beam) switches.head ? beam->Activate() : beam->Deactivate();

@@ -14,17 +14,17 @@ class VehicleLights {
   public:
     struct Switches {
         bool head = false, brake = false, reverse = false, warning = false;
-        bool rain = false;  // whatever the weather
+        bool rain = false;  // the rain light, whatever the weather
     };
 
     void Find(Scene& scene, const Instance& body);
     void Reset(float rainLampWetness);
     void Update(const Switches& switches, double time, double wetness);  // applies only what has changed
-    void SwitchOff();  // while the vehicle is not shown: then it throws no light
+    void SwitchOff();  // while the vehicle is not shown, so that it throws no light
     void ForgetHeadLights() { appliedHead.reset(); }
 
     float wetnessThreshold = 0;  // above it the rain light blinks
-    // What shines ahead, as far as the model has it.
+    // The lights that shine ahead; null where the model has none.
     Projector* beam = nullptr;
     std::array<Light*, 2> headLights{};  // left, right
 
@@ -33,7 +33,7 @@ class VehicleLights {
     void SetBrakeLights(bool braking, bool withHeadLights) const;
     void ShowBrakeGlow(const Switches& switches) const;
 
-    // On the driver's side and the passenger's.
+    // The lamps on the driver's side and on the passenger's.
     struct LampPair {
         bool complete = false;
         std::array<Mesh*, 2> glows{};

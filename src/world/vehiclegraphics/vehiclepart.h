@@ -8,17 +8,17 @@
 class Instance;
 
 struct VehiclePart {
-    Instance* instance = nullptr;  // none when the model lacks it
-    // Where it stands on its parent; the body in the world.
+    Instance* instance = nullptr;  // null when the model lacks it
+    // Its place on its parent; for the body, its place in the world.
     Vec3 position, angles;
     Matrix33 orientation;
     bool attached = false;  // never without an instance
-    bool visible = false;   // as its model came
+    bool visible = false;   // whether the loaded model shows it
 
-    // `recentre`: it is to turn about the middle of its vertices.
+    // With `recentre`, the part will turn about the middle of its vertices.
     void Capture(Instance* found, bool recentre = false);
     void SetPose(const Vec3& newPosition, const Matrix33& newOrientation);
-    void Place() const;  // its instance, while it is attached
+    void Place() const;  // moves its instance to `position` and `angles`, while the part is attached
     bool IsDetached() const { return instance && !attached; }
 };
 
@@ -30,8 +30,9 @@ struct MeshBounds {
     void Include(const Vec3& point);
 };
 
-// In the instance's own axes, of its most detailed meshes; without its children.
+// The bounds of the instance's most detailed meshes, in its own axes and without its children.
 [[nodiscard]] MeshBounds ComputeMeshBounds(const Instance& instance);
 void AddPartToBounds(const Instance& instance, MeshBounds& bounds);  // as it stands on its parent
-// Moves the origin of both to the tyre's centre, without moving what is seen of them. Either may be none.
+// Moves the origins of `tyre` and `spindle` to the tyre's centre; nothing moves on the screen. Either may be
+// null.
 void RecentreWheel(Instance* tyre, Instance* spindle, float offsetX);

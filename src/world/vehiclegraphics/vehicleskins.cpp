@@ -15,7 +15,7 @@
 
 namespace {
 
-// The material of each kind, and what its texture has behind the livery's name.
+// The material of each kind of skin, and what its texture's name has after the livery's name.
 constexpr struct {
     std::string_view material, textureSuffix;
 } skinKinds[SkinKind::count] = {
@@ -67,7 +67,7 @@ std::string ChooseLivery(const VehicleSlot& slot, const VehicleEntry& entry) {
     const std::string& chosen = slot.vehicle->graphics->skinName;
     const std::string& skin = chosen.empty() ? slot.bodySkin : chosen;
     if (skin.empty()) return IsOwnVehicle(slot) ? playerFile->playerLivery.current : "";
-    // A name may stand for a longer one, but not where a skin has just that name.
+    // A name may also be a part of a skin's name, but a skin of exactly that name comes first.
     for (const VehicleSkin& painted : entry.skins)
         if (TextEqualNoCase(painted.texture, skin)) return painted.texture;
     std::string livery = skin;
@@ -85,21 +85,22 @@ std::string FindEventLivery(const VehicleEntry& entry) {
     return {};
 }
 
-// The best first.
+// The liveries whose textures are looked for, the best first.
 std::vector<std::string> ListLiveries(const VehicleEntry& entry, int kind, const std::string& skin) {
     const std::string& shared = skin.empty() ? entry.defaultLivery : skin;
     const bool ofPitCrew = kind >= SkinKind::firstOfPitCrew && kind < SkinKind::firstExtra;
     std::vector<std::string> liveries = {
         skin, shared.empty() ? "" : "Misc\\" + std::string(GetPathFileName(shared)), FindEventLivery(entry),
         ofPitCrew ? entry.pitCrewLivery : "", entry.defaultLivery};
-    // Other players name their skins: no name leads out of the vehicle's folder.
+    // Other players send the names of their skins, so a name that leads out of the vehicle's folder is
+    // dropped.
     std::erase_if(liveries, [&](const std::string& name) {
         return name.empty() || (ContainsNoCase(skin, "..") && name == skin);
     });
     return liveries;
 }
 
-// "ALPHA.DDS" has its rims in "ALPHArims.DDS". A full name, as helmets have it, is taken as it is.
+// The livery "ALPHA.DDS" has its rims in "ALPHArims.DDS". A full name, as helmets have it, is taken as it is.
 std::string MakeTextureName(const VehicleEntry& entry, std::string_view livery, std::string_view suffix) {
     if (StartsWithNoCase(livery, FolderRegistry::Get().GetUserDataRoot())) return std::string(livery);
     const std::string_view stem = StripExtension(livery), extension = livery.substr(stem.size());
@@ -109,7 +110,7 @@ std::string MakeTextureName(const VehicleEntry& entry, std::string_view livery, 
         .append(extension.empty() ? ".dds" : extension);
 }
 
-// Gives the file that it took, "" for none.
+// Returns the file that was used, "" for none.
 std::string LoadSkin(const VehicleEntry& entry, int kind, const std::string& skin,
                      std::string_view materialSuffix, const Instance* owner) {
     const std::string material = std::string(skinKinds[kind].material).append(materialSuffix);

@@ -24,10 +24,12 @@ struct SkinKind {
 };
 using SkinNames = std::array<std::string, SkinKind::count>;
 
-void NameVehicleMaterials(int slot);  // those that were loaded last
-// On the materials with that suffix; without one the slot's own.
+void NameVehicleMaterials(int slot);  // gives the materials that were loaded last the slot's suffix
+// Puts the slot's skins on the materials whose names end in `suffix`; without one, on the slot's own
+// materials.
 void ApplyVehicleSkins(VehicleSlot& slot, int kind = SkinKind::ofVehicle, std::string_view suffix = {});
-// With an owner only on materials that it uses. Gives the body's texture, below the vehicle's folder.
+// Paints only materials that the owner uses; without an owner, any. Returns the body's texture, below the
+// vehicle's folder.
 std::string LoadVehicleSkins(const VehicleEntry& entry, const SkinNames& skins, std::string_view suffix,
                              const Instance* owner, int kind);
 void LoadShowroomSkins(int catalogueIndex, const SkinNames& skins, const Instance* owner);

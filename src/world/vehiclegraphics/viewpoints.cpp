@@ -8,7 +8,7 @@
 
 namespace {
 
-// The vector is the axis, in the matrix's own axes, times the angle.
+// Turns a matrix. `rotation` is the axis, in the matrix's own axes, times the angle.
 void Turn(Matrix33& orientation, const Vec3& rotation) {
     if (const float angle = rotation.Length(); angle > 0)
         orientation.RotateAxisAngle(angle, rotation / angle);
@@ -40,7 +40,8 @@ VehicleGraphics::EyePoint VehicleGraphics::GetTvCockpitPoint() const {
     return {ToWorld(tvCameraPosition), body.angles};
 }
 
-// Without an eye point the driver would look out from under the floor.
+// A model without an eye point gets its camera points above the wheels. Otherwise the driver would look out
+// from under the floor.
 void PlaceCameraPoints(VehicleGraphics& graphics, bool ownModel) {
     const CockpitInfo& info = graphics.fittings->info;
     graphics.flowCentre = info.flowCentre;

@@ -98,7 +98,7 @@ class ViewModeSwitch {
         FollowWithReflections(true);
     }
 
-    // In a private session nobody sees what has come off the others.
+    // In a private session, the parts that have come off other vehicles are hidden, too.
     void ShowLooseParts() {
         for (int i = 0; i < Vehicle::partCount; ++i)
             if (const VehiclePart& part = graphics.GetPart(i); part.IsDetached())
@@ -106,14 +106,15 @@ class ViewModeSwitch {
     }
 
   private:
-    // The body keeps its place in the scene, for the children that are shown again.
+    // The body itself stays in the scene, so that some of its children can be shown again.
     void HideAll() {
         Hide(&body, true);
         body.SetVisibility(1, 0);
         HearFrom(true);
     }
 
-    // A view that is only applied again, as when a part comes off, must not silence the blow.
+    // Tells the vehicle's sound where it is heard from, but only when that has changed. When a part comes
+    // off, the view is applied again, and that must not silence the blow.
     void HearFrom(bool inside) {
         VehicleSound& sound = *graphics.slot->vehicle->sound;
         if (sound.IsInside() != inside) sound.SetInside(inside);
@@ -136,7 +137,8 @@ class ViewModeSwitch {
     }
     void ShowDamage() { Show(graphics.AnyPartDetached() ? fittings.onceDamaged : fittings.whileWhole); }
 
-    // From inside, two sides of the reflected surroundings are never seen on the paint.
+    // Lets the reflections on the paint follow this vehicle. From inside, two sides of the reflected
+    // surroundings are never seen.
     void FollowWithReflections(bool allFaces) {
         ReflectionMapper* mapper =
             graphics.IsViewed() ? body.scene->FindReflectionMapper("REFMAP0") : nullptr;

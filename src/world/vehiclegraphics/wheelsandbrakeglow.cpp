@@ -19,7 +19,7 @@ void PlaceWheels(VehicleGraphics& graphics) {
         const WheelGraphics& wheel = graphics.wheels[aux.wheel];
         aux.instance->SetPositionAndOrientation(wheel.tyre.position + aux.offset, wheel.tyre.angles);
         if (const Instance* tyre = wheel.tyre.instance) {
-            const bool on = wheel.tyre.attached;  // else it would hang in the air where the wheel was
+            const bool on = wheel.tyre.attached;  // without its wheel the extra tyre would hang in the air
             aux.instance->SetVisibility(on && tyre->IsVisible(), on && tyre->IsRendered(), true);
         }
         aux.instance->SetTextureAnimationFrame(wheel.textureFrame);

@@ -41,7 +41,7 @@ void WiperSlot::Update(float frameTime) {
         if (state == wiperOff) {
             if (animation->IsPlaying()) animation->PlayToEnd();
         } else if (speed < rates[state == wiperFast]) {
-            animation->flags &= ~Animation::rewindAtEnd;  // it may still be on its last sweep
+            animation->flags &= ~Animation::rewindAtEnd;  // it may have been told to stop after this sweep
             if (!animation->IsPlaying()) animation->Start();
             speed += frameTime / 2;
             animation->rate = speed;
@@ -80,7 +80,7 @@ void RainGlassZone::SetRain(Rain rain) {
     restart = false;
 }
 
-// The drops come with one stretch of frames and go on with the next.
+// Rain begins with one sequence of the drops' frames and goes on with the next sequence.
 void RainGlassZone::ShowRain(MeshPart& part, Rain rain) const {
     const size_t beginning = rain == light ? 0 : 2;
     const auto play = [&](size_t stretch) {
@@ -117,7 +117,7 @@ void RainGlassZone::SetWiperMode(int mode) {
 
 void ShowRainAndWipers(VehicleGraphics::Fittings& fittings, float frameTime) {
     for (const uint16_t key : GetFrameTypedKeys()) {
-        if (key != (TypedKey::alt | uint16_t(ScanCode::d))) continue;  // for makers of vehicles
+        if (key != (TypedKey::alt | uint16_t(ScanCode::d))) continue;  // a key for makers of vehicles
         fittings.SetRain(RainGlassZone::Rain((fittings.rain + 1) % 3));
     }
     for (RainGlassZone& zone : fittings.rainGlass) zone.SetRain(fittings.rain);
@@ -128,7 +128,7 @@ void VehicleGraphics::SetWiperState(int wiper, int state) {
     if (size_t(wiper) >= fittings->wipers.size() || fittings->wipers[size_t(wiper)].animations.empty())
         return;
     WiperSlot& changed = fittings->wipers[size_t(wiper)];
-    if (state < changed.state) changed.speed = 0;  // from fast to normal, as a replay has it backwards
+    if (state < changed.state) changed.speed = 0;  // `Update` only raises the speed, so it begins from 0
     changed.state = state;
     for (RainGlassZone& zone : fittings->rainGlass) zone.SetWiperMode(state);
 }

@@ -19,14 +19,14 @@ struct WiperSlot {
     std::vector<Animation*> animations;
     std::array<float, 2> rates{};  // normal, fast
     int state = wiperOff;
-    float speed = 0;  // it takes a while to reach the rate
+    float speed = 0;  // the present rate, which rises slowly
 
     void Find(const Instance* own, const Instance* cockpit);
     void Update(float frameTime);
 };
 
-// The panes of the cockpit, or those of the body: meshes named "rain_plane". The material's stage 1 shows how
-// wet they are and the wiper's sweep, stage 2 the drops.
+// The rain on the panes of the cockpit, or on those of the body: meshes named "rain_plane". The material's
+// stage 1 shows how wet they are and the wiper's sweep, stage 2 the drops.
 class RainGlassZone {
   public:
     enum Rain { none, light, heavy };
@@ -36,7 +36,7 @@ class RainGlassZone {
     void SetWiperMode(int mode);
 
     bool restart = false;                        // the rain has changed: its animation begins again
-    std::array<float, 2> textureRates{0.5f, 1};  // of the sweep: normal, fast
+    std::array<float, 2> textureRates{0.5f, 1};  // of the sweep's texture: normal, fast
 
   private:
     struct RainMaterialState {

@@ -126,7 +126,7 @@ int32_t GetDaysBeforeRace() {
     return (weekday("RaceDay") - weekday(GetSessionRuleKey("Day")) + 7) % 7;
 }
 
-// The rule that is meant for the fewest years holds.
+// When several rules cover a year, the one for the fewest years holds.
 bool IsDaylightSaving(const std::vector<Climate::DaylightSaving>& periods, const Climate::Date& date) {
     const Climate::DaylightSaving* chosen = nullptr;
     for (const auto& period : periods)

@@ -22,11 +22,12 @@ struct Climate {
         int32_t year = 2007, month = 7, day = 5;
     };
     struct DaylightSaving {
-        float startDay = 1, endDay = 1;  // of the year; the end is outside, and may lie before the start
+        // Days of the year. `endDay` itself is not included, and may lie before `startDay`.
+        float startDay = 1, endDay = 1;
         int32_t firstYear = -1, lastYear = 100000;
     };
 
-    platform::Location location;  // a part that lies off the globe stays 0
+    platform::Location location;  // a coordinate that lies off the globe stays 0
     Date raceDate;
     double timeZone = 0;  // hours
     std::vector<DaylightSaving> daylightSaving;
@@ -34,13 +35,13 @@ struct Climate {
     HazeFactors haze;
     std::optional<float> sunAperture, shadowMinDiffusion, shadowMaxDiffusion;
 
-    [[nodiscard]] static Climate Read(const KeyValueNode* track);  // none gives the defaults
+    [[nodiscard]] static Climate Read(const KeyValueNode* track);  // null gives the defaults
     [[nodiscard]] platform::LocalTime GetLocalTime(int32_t daysBeforeRace, float secondsAfterMidnight) const;
 };
 
 [[nodiscard]] bool IsDaylightSaving(const std::vector<Climate::DaylightSaving>& periods,
                                     const Climate::Date& date);
-void SetTimeOfDay(platform::LocalTime& time, float seconds);  // an hour outside the day is not taken
+void SetTimeOfDay(platform::LocalTime& time, float seconds);  // ignores an hour outside the day
 
 [[nodiscard]] int32_t DaysInMonth(int32_t month, int32_t year);  // -1 for no month
 [[nodiscard]] int32_t WeekdayIndex(std::string_view name);       // Monday 0; Sunday, or anything else, 6

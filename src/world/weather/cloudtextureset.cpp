@@ -18,13 +18,14 @@ namespace {
 using Clouds = WeatherSample::Clouds;
 
 constexpr std::string_view pictureExtension = ".DDS";
-constexpr int scaleAt = 1, namesAt = 5;  // in the event
+constexpr int scaleAt = 1, namesAt = 5;  // offsets in the event
 
 std::string GetPathStart(size_t type) {
     return GetSkyResourceFolder() + "\\" + std::string(GetCloudTypeName(type));
 }
 
-// Each has a second picture, with "_b" at the end of its name.
+// Lists the pictures of a type of clouds, without the second ones: each picture has one, with "_b" at the end
+// of its name.
 std::vector<std::string> ListPictures(size_t type) {
     std::vector<std::string> found;
     for (const FoundFile& file : MasFindFilesWithDisk(GetPathStart(type) + "*")) {
@@ -36,7 +37,7 @@ std::vector<std::string> ListPictures(size_t type) {
     return found;
 }
 
-// What tells a picture from the others of its type.
+// The part of the file's name that distinguishes a picture from the others of its type.
 std::string_view GetSuffix(std::string_view path, size_t type) {
     std::string_view name = GetPathFileName(path);
     name.remove_prefix(std::min(name.size(), GetCloudTypeName(type).size()));
@@ -55,7 +56,7 @@ bool SetPictures(const std::string& material, std::string_view path) {
     return AdjustMaterialTexture(nullptr, material, 0, {name}) == 0 && hasSecond;
 }
 
-// No two at the same height, and the rain clouds lowest.
+// The height at which a cloud is drawn. No two are equal, and the rain clouds are lowest.
 float GetAltitude(size_t type, size_t number) {
     const float base = type < Clouds::lightRain     ? 700
                        : type < Clouds::thickLower  ? 1200
@@ -64,7 +65,8 @@ float GetAltitude(size_t type, size_t number) {
     return base + 1.5f * float(type) + 0.15f * float(number);
 }
 
-// It sinks with the distance, so that the clouds reach the horizon, and gives way to a rising camera.
+// Puts a cloud's picture at its place. The picture sinks with the distance, so that the clouds reach the
+// horizon, and rises when the camera does.
 void Place(const CloudLayer& layer, float x, float z, const Vec3& camera) {
     constexpr float sinking = 0.015f, drawRange = 500000;
     Mesh& mesh = *layer.mesh;
@@ -159,7 +161,7 @@ void CloudTextureSet::ReceiveCloudMap(const GameEvent& event, SkyRenderer* sky, 
     for (size_t type = 0; type < typeCount; ++type) {
         const std::string_view suffix = event.GetText(offset);
         if (suffix.find_first_of("\\/:") != std::string_view::npos)
-            return;  // it would lead out of the folder
+            return;  // such a name would lead out of the folder
         received[type] = GetPathStart(type).append(suffix).append(pictureExtension);
         offset = std::min<int>(offset + int(suffix.size()) + 1, event.payloadLength);
     }
@@ -191,7 +193,7 @@ CloudLayer* CloudTextureSet::TakeBillboard(uint8_t type) {
 }
 
 void CloudTextureSet::PlaceBillboards(const Clouds& clouds, const Vec3& camera, SkyRenderer* sky) {
-    constexpr float spacing = 0.8f;  // of their size: neighbours overlap
+    constexpr float spacing = 0.8f;  // share of the clouds' size: neighbours overlap
     if (pendingSession == game->GetSession()) {
         pendingSession = noSession;
         ApplyTextures(sky);

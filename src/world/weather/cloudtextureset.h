@@ -19,13 +19,14 @@ class CloudTextureSet {
   public:
     static constexpr size_t typeCount = WeatherSample::Clouds::none;
 
-    void Reset() { *this = {}; }  // the billboards stay the sky's
+    void Reset() { *this = {}; }  // the billboards belong to the sky, which keeps them
     void ChooseTextures();
     void ApplyTextures(SkyRenderer* sky);
     const std::string& GetPath(size_t type) const { return paths[type]; }  // empty without a picture
 
     void SendCloudMap(float time) const;
-    // `atOnce`: also when it belongs to another session than the current one.
+    // With `atOnce` the pictures are shown at once, even when the event belongs to another session than the
+    // current one.
     void ReceiveCloudMap(const GameEvent& event, SkyRenderer* sky, bool atOnce);
 
     void PlaceBillboards(const WeatherSample::Clouds& clouds, const Vec3& camera, SkyRenderer* sky);
@@ -36,11 +37,11 @@ class CloudTextureSet {
     CloudLayer* TakeBillboard(uint8_t type);
 
     static constexpr int32_t noSession = -1;
-    int32_t pendingSession = noSession;  // that the received pictures wait for
+    int32_t pendingSession = noSession;  // the session from which on the received pictures are shown
     bool cirrusAlongX = false;
-    float scale = 1000;  // sent and kept
+    float scale = 1000;  // a part of the message that the drawing does not use
     std::array<std::string, typeCount> paths;
-    std::array<bool, typeCount> pictured{};  // its pictures are loaded
+    std::array<bool, typeCount> pictured{};  // for each type: whether its pictures are loaded
     std::array<std::vector<CloudLayer*>, typeCount> billboards;
 };
 

@@ -9,7 +9,8 @@
 
 namespace {
 
-// Seconds: until a lamp begins to switch, and from then to its changes: on, off, on, off, on for good.
+// `lampDelays`: s until a lamp begins to switch. `flickers`: s from then until a lamp that comes on goes on,
+// off, on, off, and on for good.
 constexpr double lampDelays[] = {2.3, 1.3, 4.4, 0.8, 2.6, 4.0, 2.0, 0};
 constexpr std::array<double, 5> flickers[] = {
     {0, 0.05, 0.35, 0.5, 0.65}, {0, 0.15, 0.3, 0.5, 0.55}, {0, 0.1, 0.4, 0.5, 0.6}};
@@ -26,7 +27,7 @@ LampState GetLampState(size_t lamp, bool comingOn, double elapsed) {
     return {passed % 2 == 1, passed == changes.size()};
 }
 
-// Under a drawn sky the first light may be the moon.
+// With a drawn sky, the scene's first light may be the moon's. So the sky is asked where the sun is.
 bool IsSunDown(const WeatherGfx& gfx) {
     if (gfx.sky) return !gfx.IsSunUp();
     const Light* sun = gfx.scene.GetSun();

@@ -14,7 +14,7 @@ class NightLights {
     void Update(Scene& scene, bool dark, double time);
 
   private:
-    std::optional<bool> on;   // all of them; unknown at first
+    std::optional<bool> on;   // whether all lamps are on; unknown at first
     double changeTime = -64;  // s; so long ago that a session begins with the lights as they should be
 };
 
@@ -26,7 +26,7 @@ class LightningLights {
 
   private:
     static constexpr float goingOut = -1;
-    float level = goingOut;  // 0: nothing to do
+    float level = goingOut;  // above 0: to be lit; 0: nothing to do
 };
 
 // Scenery that belongs to the day or the night, and materials with "NIGHT_" in their name, which glow once
@@ -39,5 +39,5 @@ class DayNightSwitch {
   private:
     void Apply() const;
     bool night = false;
-    int materials = 0;  // of the scene when they were switched: a vehicle that joins brings more
+    int materials = 0;  // how many there were when they were switched: a vehicle that joins brings more
 };

@@ -16,8 +16,8 @@
 
 namespace {
 
-// By a car of the field. Its speeds along the path are worked out only after the weather, so they are asked
-// for.
+// The lap time of the first loaded car. It is estimated, since the weather is made before the cars' speeds
+// along the path are worked out.
 double GetExpectedLapTime() {
     constexpr double usual = 60;  // s
     for (int i = 0; i < dynMan->GetActiveCount(); ++i)
@@ -32,7 +32,7 @@ double GetExpectedSessionLength() {
     return std::min<double>(times.raceTimeLimit, double(steward->lapLimit) * GetExpectedLapTime());
 }
 
-// For a session without a timeline.
+// The weather of a session that has no timeline.
 WeatherSample MakeStartingSample(int32_t setting) {
     const double wetness = setting == WeatherSetting::rain ? 0.4 : 0;
     WeatherSample sample;
@@ -45,8 +45,8 @@ WeatherSample MakeStartingSample(int32_t setting) {
 void Weather::BeginOwnWeather() {
     const auto& settings = playerFile->Current();
     const float wanted = settings.timeScaledWeather ? steward->rules.timeScale : 1;
-    timeScale = std::floor(std::clamp(wanted, 0.0f, Parts::largestTimeScale) * 4) / 4;  // as it can be sent
-    if (gfx->sky) gfx->sky->timeScale = timeScale;  // every frame reads it back from there
+    timeScale = std::floor(std::clamp(wanted, 0.0f, Parts::largestTimeScale) * 4) / 4;  // sent in quarters
+    if (gfx->sky) gfx->sky->timeScale = timeScale;  // every frame reads it back from the sky
     parts->announcements = {.cloudMapPending = true};
 
     if (parts->dayName != steward->rules.day) {
@@ -62,7 +62,7 @@ void Weather::BeginOwnWeather() {
     physicsSample = MakeStartingSample(settings.weather);
     BuildTimeline();
     uint32_t first = 0;
-    parts->timeline.Sample(physicsSample, first, 0);  // a race may wait for the player before its first step
+    parts->timeline.Sample(physicsSample, first, 0);  // now, since a race may wait before its first step
     frameSample = physicsSample;
 }
 

@@ -25,7 +25,7 @@ namespace {
 
 const WeatherSample withoutGame;
 
-// The sky is drawn in their place.
+// Hides the track's own models of the sky: another sky is drawn in their place.
 void HideSkyModels(const Scene& scene, const Instance& skyBox) {
     for (const char* name : {"SUNRISE", "DAY", "SUNSET", "NIGHT", "SKY", "CLOUDY"})
         if (Instance* model = scene.FindInstance(name, &skyBox)) model->Hide();
@@ -41,7 +41,7 @@ float GetCloudLightFactor(uint8_t type) {
 bool MakesOwnWeather() { return game->HasAuthority() && !replayMan->IsPlayingBack(); }
 
 Weather::Weather() : gripline(std::make_unique<Gripline>()), parts(std::make_unique<Parts>()) {}
-Weather::~Weather() { gfx.reset(); }  // its wet road uses the other members
+Weather::~Weather() { gfx.reset(); }  // first, because its wet road uses the other members
 
 // --- life -----------------------------------------------------------------------------------------
 void Weather::Init() {
@@ -179,7 +179,7 @@ void Weather::SetWetWeekend(bool on) {
 
 // --- the light of day -----------------------------------------------------------------------------
 
-// The light of day under the four cells that are nearest to the track.
+// The light of day under the four cells of clouds that are nearest to the track.
 float Weather::ComputeLightLevel(const WeatherSample& sample, double scaledTime) const {
     using Clouds = WeatherSample::Clouds;
     const Clouds& clouds = sample.clouds;

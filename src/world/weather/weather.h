@@ -36,8 +36,8 @@ class Weather : public GameComponent {
     // --- life ---
     void Init();
     void Restart();
-    void SampleStep(double time);  // simulation thread, step A: takes the timeline's sample for the physics
-    void UpdateStep();             // simulation thread, step B
+    void SampleStep(double time);  // simulation thread, in `Game::StepA`: the physics get their sample
+    void UpdateStep();             // simulation thread, in `Game::StepB`
     void UpdateFrame();            // main thread, every frame
     void UpdateSkyAndRain();       // main thread, before a frame is drawn
     void Post();
@@ -45,12 +45,12 @@ class Weather : public GameComponent {
     // --- the weather now ---
     WeatherSample physicsSample;                           // simulation thread
     WeatherSample frameSample;                             // main thread
-    [[nodiscard]] WeatherSample GetCurrentSample() const;  // the physics', for any thread
-    // The cursor is the caller's, and speeds up the search. Without a timeline the sample stays as it is.
+    [[nodiscard]] WeatherSample GetCurrentSample() const;  // a copy of `physicsSample`, for any thread
+    // The caller keeps the cursor, which speeds up the search. Without a timeline the sample stays as it is.
     void SampleTimeline(WeatherSample& sample, uint32_t& cursor, double time) const;
     double GetShownWetness() const { return frameSample.GetWetness(); }  // 0 to 1
     bool HasRained() const { return wetSeen; }                           // in this session
-    bool IsWetWeekend() const { return wetWeekend; }                     // from qualifying on
+    bool IsWetWeekend() const { return wetWeekend; }                     // wet from qualifying on
     void SetWetWeekend(bool on);
 
     // --- time and light ---
@@ -59,28 +59,29 @@ class Weather : public GameComponent {
     void SetStartTimeOfDay(float seconds);
     ClockTime GetDisplayedClock() const;  // main thread
     [[nodiscard]] float ComputeLightLevel(const WeatherSample& sample, double scaledTime) const;
-    bool HasNightLights() const { return gfx != nullptr; }  // lights follow the light of day
+    bool HasNightLights() const { return gfx != nullptr; }  // the track's lights follow daylight
     void SetLightning(float level);                         // 0 to 1, for one frame
 
     // --- events ---
     void ReceiveSample(const GameEvent& event);
     void ReceiveCloudMap(const GameEvent& event);
-    void AnnounceClouds();  // simulation thread: the authority tells of them once more, within a second
+    void AnnounceClouds();  // simulation thread: the authority sends the clouds once more within a second
     void ReceiveGripline(const GameEvent& event);
 
     // --- sky and road ---
-    std::unique_ptr<WeatherGfx> gfx;  // from Init to Post
+    std::unique_ptr<WeatherGfx> gfx;  // exists from `Init` to `Post`
     const std::unique_ptr<Gripline> gripline;
-    void SetupGripline();                       // when the track's collision mesh is there
-    void GriplineStep(double time, int phase);  // simulation thread, step B: simulation time, phase 0-49
+    void SetupGripline();                       // once the track's collision mesh is built
+    void GriplineStep(double time, int phase);  // simulation thread, in `Game::StepB`; see `Gripline::Step`
     void ReplayGriplineStep(
         int phase);  // simulation thread, for each fiftieth of a second that a replay moves
     void AddRoadReflector(Instance& instance);  // with its children
 
-    // The wet road's triangles, by the surface cells of their corners. Those of a mesh stand together.
+    // The wet road's triangles, as the surface cells of their corners. The triangles of a mesh stand
+    // together.
     std::vector<std::array<int32_t, 3>> wetTriangles;
-    [[nodiscard]] int FindMeshTriangles(const Mesh& mesh) const;  // the first one, -1 for none
-    // What lies on each surface cell, 0 to 255: groove, marbles, water, and the spare one. Simulation thread.
+    [[nodiscard]] int FindMeshTriangles(const Mesh& mesh) const;  // place in `wetTriangles`, -1: no road
+    // What lies on each surface cell, 0 to 255: groove, marbles, water, and a spare value. Simulation thread.
     std::vector<std::array<uint8_t, 4>> roadCells;
 
   private:
@@ -89,7 +90,7 @@ class Weather : public GameComponent {
     struct Parts;  // weatherparts.h
     const std::unique_ptr<Parts> parts;
 
-    mutable std::mutex lock;  // of the timeline and the physics sample
+    mutable std::mutex lock;  // guards the timeline and the physics sample
     // Written by the simulation thread, read by any; the time scale also by the sky's tool bar.
     std::atomic<float> timeScale{1}, timeOfDay{0}, ambientLightLevel{1};
     std::atomic<bool> wetSeen{false}, wetWeekend{false};

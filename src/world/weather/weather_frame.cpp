@@ -1,4 +1,4 @@
-// The weather in a frame: it tells sky, clouds, lamps and lightning how things stand. Rain and fog:
+// The weather in a frame: passes it on to the sky, the clouds, the lamps and the lightning. Rain and fog:
 // rainandfog.cpp.
 #include "camera/cameramanager.h"
 #include "game/dynman.h"
@@ -45,7 +45,7 @@ void Weather::UpdateFrame() {
     gripline->UploadVertexBytes();
 }
 
-// When the authority has told of another time of day; the date stays.
+// Gives the sky a new time of day when the authority has sent one. The date stays.
 void Weather::RefreshKitTime() {
     const float start = parts->receivedStartTime.exchange(Parts::noNews);
     if (start == Parts::noNews) return;
@@ -71,7 +71,7 @@ void Weather::UpdateGraphics(double scaledTime) {
     if (!sky) return;
     if (const float received = parts->receivedTimeScale.exchange(Parts::noNews); received != Parts::noNews)
         sky->timeScale = received;
-    timeScale = sky->timeScale;  // its tool bar may have changed it
+    timeScale = sky->timeScale;  // the sky's tool bar may have changed it
 }
 
 void Weather::UpdateSkyAndRain() {
@@ -80,7 +80,7 @@ void Weather::UpdateSkyAndRain() {
     const Vec3 camera = view->eyePoint;
     if (Instance* box = parts->skyBox) box->SetPosition({camera.x, box->GetPosition().y, camera.z});
     gfx->HookView(*view, gfx->scene.FindView("REARVIEW"));
-    if (!gfx->barsShown && !gfx->AreBarsOpen()) UpdateRainAndFog();  // it would undo their values
+    if (!gfx->barsShown && !gfx->AreBarsOpen()) UpdateRainAndFog();  // it would undo what is set in the bars
     parts->clouds.PlaceBillboards(frameSample.clouds, camera, gfx->sky.get());
 }
 
@@ -90,7 +90,8 @@ ClockTime Weather::GetDisplayedClock() const {
     return {clock.hours, clock.minutes, clock.seconds};
 }
 
-// A wet road sounds different under the tyres. The steps read these sounds, so they must not run meanwhile.
+// Switches the sounds of the tyres when the road gets wet or dry. The simulation steps read these sounds, so
+// none may run meanwhile.
 void Weather::SwitchSurfaceSounds() {
     constexpr double noticeable = 0.01, splashing = 0.03;
     const double water = frameSample.GetSurfaceWater(), before = parts->lastSurfaceWater;

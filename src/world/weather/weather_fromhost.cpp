@@ -8,13 +8,13 @@
 
 void Weather::AnnounceClouds() { parts->announcements.cloudMapPending = true; }
 
-// Each sample a little before it is due, and again now and then: the event may get lost.
+// Sends each sample a little before it is due, and repeats it now and then, since the event may get lost.
 void Weather::Broadcast(double now) {
     constexpr double lead = 0.5, repeatAfter = 3.5;  // s
     Parts::Announcements& sent = parts->announcements;
     if (std::exchange(sent.cloudMapPending, false)) {
         parts->clouds.SendCloudMap(float(now));
-        sent.lastTime = Parts::Announcements::never;  // who has just come lacks the weather too
+        sent.lastTime = Parts::Announcements::never;  // a player who has just joined needs the weather
     }
 
     const std::lock_guard guard(lock);

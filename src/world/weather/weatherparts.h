@@ -1,4 +1,4 @@
-// What the weather component is made of and nobody else needs to see.
+// The parts of the weather component that no other one needs to see.
 #pragma once
 
 #include <limits>
@@ -14,13 +14,13 @@ struct Weather::Parts {
     static constexpr float largestTimeScale = 60;
 
     WeatherTimeline timeline;  // under the weather's lock
-    Climate climate;           // changed outside Run alone
+    Climate climate;           // changed only outside `Game::Run`
 
     // --- simulation thread ---
     uint32_t physicsCursor = 0;
     struct Announcements {
         static constexpr double never = -std::numeric_limits<float>::max();
-        float countdown = 0;  // s to the next look
+        float countdown = 0;  // s until the next check whether to send
         bool cloudMapPending = false;
         double lastTime = never;  // s
         WeatherSample::Packed lastRecord{};
@@ -33,15 +33,15 @@ struct Weather::Parts {
 
     // --- main thread ---
     uint32_t frameCursor = 0;
-    std::string dayName;  // for which the clouds were chosen
+    std::string dayName;  // the day for which the clouds were chosen
     CloudTextureSet clouds;
     NightLights nightLights;
     LightningLights lightning;
     DayNightSwitch dayAndNight;
     Instance* skyBox = nullptr;
     float baseFogDensity = 0;
-    double lastSurfaceWater = -1;  // at which the surfaces' sounds were switched
+    double lastSurfaceWater = -1;  // water on the road, by which the surfaces' sounds were last chosen
 };
 
-// This instance makes the weather; the others follow its events.
+// Whether this instance makes the weather; the others follow its events.
 [[nodiscard]] bool MakesOwnWeather();

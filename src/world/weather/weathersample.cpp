@@ -9,7 +9,8 @@ using Clouds = WeatherSample::Clouds;
 
 double Blend(double a, double b, double share) { return a + share * (b - a); }
 
-// The short way, also when the later position has jumped back.
+// Goes from a to b the shorter way round, so that a position that has jumped back by its period moves on
+// smoothly.
 double BlendDrift(double a, double b, double share, double period) {
     double way = b - a;
     if (way > period / 2) way -= period;

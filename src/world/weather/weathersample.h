@@ -1,4 +1,4 @@
-// The weather at one moment. The readers take the middle of the track's nine zones.
+// The weather at one moment. Of the track's nine zones, the readers take the middle one.
 #pragma once
 
 #include <array>
@@ -12,15 +12,15 @@ struct WeatherSample {
     };
     static constexpr int centre = 4;
 
-    // Low clouds are a grid of cells, high ones three bands. Both drift, and jump back by their period when
-    // new ones come in.
+    // Low clouds are a grid of cells, high ones are three bands. Both drift. When new clouds come in, the
+    // position jumps back by its period.
     struct Clouds {
         // Two types of each kind, from the darkest to the thinnest.
         enum Type : uint8_t { darkRain = 0, lightRain = 2, thickLower = 4, firstCirrus = 8, none = 12 };
         static constexpr int side = 4;
         static constexpr double cirrusPeriod = 16000, gridPeriod = 12000;  // m
 
-        bool cirrusShift = false, rowShift = false, columnShift = false;  // it jumped back at this sample
+        bool cirrusShift = false, rowShift = false, columnShift = false;  // the position jumped back
         double cirrusDrift = 0, gridOffsetU = 0, gridOffsetV = 0;         // m
         std::array<uint8_t, side * side> cells{none, none, none, none, none, none, none, none,
                                                none, none, none, none, none, none, none, none};
@@ -56,14 +56,14 @@ struct WeatherSample {
     struct Session {               // what travels with each sample
         float startTimeOfDay = 0;  // s after midnight, in quarters of an hour
         bool wetWeekend = false;
-        float timeScale = 1;  // in quarters
+        float timeScale = 1;  // a multiple of a quarter
     };
-    static constexpr double coldest = 247, hottest = 375;  // K that can be told
+    static constexpr double coldest = 247, hottest = 375;  // K: the limits of the message
     [[nodiscard]] Packed Pack(const Session& session) const;
-    [[nodiscard]] bool Unpack(const Packed& packed, Session& session);  // false for one that makes no sense
+    [[nodiscard]] bool Unpack(const Packed& packed, Session& session);  // false when the values make no sense
 };
 
-// What the simulation step goes by: simulation thread, or under the step lock.
+// The weather for the simulation step: simulation thread, or under the step lock.
 [[nodiscard]] const WeatherSample& GetPhysicsWeather();
-// What is seen and heard in this frame: main thread.
+// The weather that is seen and heard in this frame: main thread.
 [[nodiscard]] const WeatherSample& GetShownWeather();

@@ -9,7 +9,7 @@ namespace {
 
 using Clouds = WeatherSample::Clouds;
 
-// A quantity as a whole number within a word.
+// The bits of a word in which a quantity is sent as a whole number.
 struct Field {
     int firstBit, bits;
     double lowest, span;
@@ -29,7 +29,8 @@ constexpr Field temperatureField{0, 10, WeatherSample::coldest,
 constexpr Field rainField{0, 8, 0, 1}, waterField{18, 8, 0, 1}, dampnessField{10, 8, 0, 1};
 constexpr Field startTimeField{0, 7, 0, 127 * 900}, timeScaleField{0, 8, 0, 63.75};
 constexpr uint8_t wetWeekendBit = 0x80;
-// A zone's word has room for the low six bits of its rain; the other two stand behind the cirrus types.
+// A zone's word has room for the low six bits of its rain. The two high ones are in `cirrusAndRain`, after
+// the bits of the cirrus types.
 constexpr int lowRainBits = 6, lowRainAt = 26, highRainAt = 12;
 
 #pragma pack(push, 1)

@@ -31,7 +31,7 @@ constexpr NodeField nodeFields[WeatherSchedule::fieldCount] = {
     {"WindDirection", &WeatherNode::WindDirection, 0, 7},
 };
 
-constexpr int32_t severestFrost = -60;  // that a file may have; the menus begin at 0
+constexpr int32_t severestFrost = -60;  // degrees Celsius that a file may have; the menus begin at 0
 
 constexpr const char* sectionLines[WeatherSchedule::listCount] = {"[Practice Info]", "[Qualifying Info]",
                                                                   "[Race Info]"};
@@ -39,7 +39,7 @@ constexpr size_t usualNodes = 5;
 constexpr WeatherNode firstUsualNode{
     .StartTime = 540, .Duration = 30, .Temperature = 29, .Humidity = 30, .WindSpeed = 5};
 
-// Of the settings sun, clouds and rain; without their times.
+// The nodes' weather under the settings sun, clouds and rain. Their start and duration are not used.
 constexpr WeatherNode presets[] = {
     {0, 0, 0, 0, 0, 29, 30, 2, 2},
     {0, 0, 3, 0, 0, 26, 50, 2, 2},
@@ -94,7 +94,7 @@ class PlanReader {
 
     bool ReadField(const NodeField& field) {
         int value = 0;
-        const bool isNumber = file.Ints(UpperCase(field.name), value);  // or that is reported
+        const bool isNumber = file.Ints(UpperCase(field.name), value);  // `Ints` reports anything else
         if (!isNumber && field.value != &WeatherNode::StartTime) return true;
         const bool isTime = field.value == &WeatherNode::StartTime || field.value == &WeatherNode::Duration;
         const int32_t least = field.value == &WeatherNode::Temperature ? severestFrost : field.least;
@@ -115,7 +115,7 @@ class PlanReader {
     KeywordFile& file;
     WeatherSchedule& plan;
     std::vector<WeatherNode>*list = &plan.lists[WeatherSchedule::practice], *lastNodesList = nullptr;
-    bool understood = false;  // a line at least
+    bool understood = false;  // at least one line made sense
 };
 
 template <size_t count>
@@ -141,8 +141,8 @@ void WeatherSchedule::SetDefaults() {
 void WeatherSchedule::ApplyPreset(int32_t setting) {
     if (setting >= WeatherSetting::sun && setting <= WeatherSetting::rain) {
         for (auto& nodes : lists) {
-            // What a longer plan has beyond them would go on with its own weather, and one with a single node
-            // would draw its rain only once.
+            // The plan gets the usual number of nodes: further ones would go on with their own weather, and a
+            // single one would draw its rain only once.
             const size_t kept = nodes.size();
             nodes.resize(usualNodes, firstUsualNode);
             ChainStartTimes(nodes, kept == 0 ? 0 : kept - 1);
@@ -154,7 +154,7 @@ void WeatherSchedule::ApplyPreset(int32_t setting) {
     }
     if (setting != WeatherSetting::tracksPlan && setting != WeatherSetting::playersPlan) return;
     if (!GetCurrentTrackEntry()) return;
-    SetDefaults();  // what is there may be another track's, and a file need not have every session
+    SetDefaults();  // the present plan may be another track's, and a file need not have every session
     if (setting == WeatherSetting::playersPlan && Read(GetPlayerPlanPath())) return;
     if (!Read(GetTrackPlanPath())) TRACE(3, "The track brings no weather plan");
 }
@@ -192,7 +192,7 @@ double GetRainLimit() {
 
 // --- files ----------------------------------------------------------------------------------------
 bool WeatherSchedule::Read(std::string_view path) {
-    const FolderArchives archives(StripToFolder(path));  // a track's own plan may lie in one
+    const FolderArchives archives(StripToFolder(path));  // a track's own plan may lie in an archive
     KeywordFile file;
     if (!file.Open(path)) return false;
     if (PlanReader(file, *this).Read()) return true;

@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-// The profile's "Weather".
+// The values of "Weather" in the player's profile.
 struct WeatherSetting {
     enum : int32_t { sun, clouds, rain, tracksPlan, playersPlan, scripted, changing };
 };
@@ -16,7 +16,7 @@ struct WeatherSetting {
 inline constexpr int32_t firstRainySky = 5, firstStormySky = 9;
 
 struct WeatherNode {
-    int32_t StartTime = 0, Duration = 0;  // minutes; the first after midnight
+    int32_t StartTime = 0, Duration = 0;  // minutes; the start counts from midnight
     int32_t Sky = 0;                      // see `GetSkyTypeName`
     int32_t RainChange = 0;               // the chance of rain, %
     int32_t RainDensity = 0;              // 0 light to 2 heavy
@@ -48,20 +48,21 @@ class WeatherSchedule {
 
     bool abstractNodes = false;  // the menus show the nodes as shares of the session, not by the clock
     std::array<std::vector<WeatherNode>, listCount> lists;
-    std::array<bool, listCount> random{};  // drawn anew whenever such a session begins; not kept in files
+    std::array<bool, listCount> random{};  // a session draws new skies as it begins; not kept in files
 
     void SetDefaults();
     void ApplyPreset(int32_t setting);  // a `WeatherSetting`
-    // Mind the order of the arguments.
-    [[nodiscard]] int32_t GetNodeValue(int32_t node, int32_t list, int32_t field) const;  // -1 without it
-    void SetNodeValue(int32_t list, int32_t node, int32_t field, int32_t value);  // nothing outside its range
+    // Mind the order: `GetNodeValue` takes the node before the list, `SetNodeValue` the list before the node.
+    [[nodiscard]] int32_t GetNodeValue(int32_t node, int32_t list, int32_t field) const;  // -1 for none
+    void SetNodeValue(int32_t list, int32_t node, int32_t field, int32_t value);  // only values within range
 
-    void PickSkies(List list);  // at random, with their rain
+    void PickSkies(List list);  // draws the skies and their rain
 
-    // False without the file. A damaged one is refused in the trace log, and gives false and the defaults.
+    // False when there is no such file. For a damaged file it writes a line into the trace log, sets the
+    // defaults and returns false, too.
     [[nodiscard]] bool Read(std::string_view path);
     [[nodiscard]] bool Write(std::string_view path) const;
-    // For the current track; empty without one.
+    // The paths for the current track; empty when there is none.
     [[nodiscard]] static std::string GetTrackPlanPath();
     [[nodiscard]] static std::string GetPlayerPlanPath();
 

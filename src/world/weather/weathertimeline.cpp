@@ -50,12 +50,12 @@ using Clouds = WeatherSample::Clouds;
 using std::numbers::pi;
 
 constexpr double samplesPerSecond = 0.3;
-constexpr double slowestSession = 1.5;     // of the expected length: yellow flags and stops hold a race up
+constexpr double slowestSession = 1.5;     // times the expected length: yellow flags and stops hold a race up
 constexpr double afterSession = 600;       // s
 constexpr double firstGridOffset = -5500;  // m
 constexpr double usualHumidity = 99;       // %
 
-// Precipitation is one number for clouds and rain: up to this level the clouds darken, above it it rains.
+// Precipitation is one number for clouds and rain: up to this level the clouds darken, above that it rains.
 constexpr double rainBegins = 0.7;
 double GetPrecipitation(double rainDensity) { return rainBegins + (1 - rainBegins) * rainDensity; }
 double GetRainDensity(double precipitation) {
@@ -72,7 +72,7 @@ constexpr double Conditions::*quantities[] = {&Conditions::precipitation, &Condi
                                               &Conditions::temperature, &Conditions::windSpeed,
                                               &Conditions::windDirection};
 
-// Files may hold any number: what cannot be simulated or sent is taken as the nearest that can.
+// Files may hold any number. Values that cannot be simulated or sent become the nearest that can.
 void ReadNodeValues(const WeatherNode& node, Conditions& values) {
     constexpr double cloudinessOfSky[] = {0, 0.25, 0.5, 0.75, 1, 0.25, 0.5, 0.75, 1, 0.75, 1};
     constexpr int64_t largestRandom = 32767;
@@ -88,7 +88,8 @@ void ReadNodeValues(const WeatherNode& node, Conditions& values) {
     values.windDirection = node.WindDirection % directions * 2 * pi / directions;
 }
 
-// The sum of the octaves, asked for rising times.
+// The weather's course: the sum of the plan and of ever finer layers of chance. `At` must be called with
+// rising times.
 class Course {
   public:
     Course(std::span<const WeatherNode> planned, double sessionLength)
@@ -126,13 +127,14 @@ class Course {
         octave.nextTime += nodeStep / fineness;
         if (index > 0) {
             Vary(octave, fineness);
-        } else if (nodes.size() > 1) {  // the last node holds on, and its chance of rain is drawn anew
+        } else if (nodes.size() > 1) {  // the last node is repeated, and its chance of rain is drawn anew
             node = std::min(node + 1, nodes.size() - 1);
             ReadNodeValues(nodes[node], octave.next);
         }
     }
 
-    // By as much as the plan changes between its nodes; most in the middle, not at all at a node.
+    // Draws the octave's next deviation from the plan. It grows with the change between the plan's two nodes,
+    // is largest half-way between them, and is zero at a node.
     void Vary(Octave& octave, double fineness) const {
         const Octave& plan = octaves[0];
         const double fromNode =
@@ -148,7 +150,7 @@ class Course {
     std::span<const WeatherNode> nodes;
     double nodeStep;  // s
     size_t node = 0;
-    std::array<Octave, 8> octaves;  // the first follows the nodes
+    std::array<Octave, 8> octaves;  // the first one follows the plan's nodes
 };
 
 void ChooseClouds(Clouds& clouds, double cloudiness) {
@@ -186,14 +188,14 @@ double GetShowerDensity(int second) {
     return std::max(0.0, strongest - double(std::max(0, second - steadyUntil)) / fading);
 }
 
-// For one second.
+// The wetness of the road one second later.
 double WetAndDry(double wetness, double rainDensity, double drying) {
     constexpr double wetting = 0.1;
     wetness += std::max(0.0, std::sqrt(rainDensity) - wetness) * wetting;
     return std::clamp(wetness - drying, 0.0, 1.0);
 }
 
-// Clouds in one corner of the grid.
+// Puts clouds into one corner of the grid, on the given number of diagonals.
 Clouds ChooseFixedClouds(int diagonals) {
     Clouds clouds;
     clouds.gridOffsetU = clouds.gridOffsetV = firstGridOffset;
@@ -205,7 +207,7 @@ Clouds ChooseFixedClouds(int diagonals) {
 }
 
 // --- drifting -------------------------------------------------------------------------------------
-// True when it has jumped back.
+// Moves a drifting position on. True when it has jumped back by its period.
 bool MoveOn(double& position, double from, double way, double farthest, double period) {
     position = from + way;
     if (position <= farthest) return false;
@@ -213,7 +215,8 @@ bool MoveOn(double& position, double from, double way, double farthest, double p
     return true;
 }
 
-// The clouds keep their own types only where new ones come in.
+// Lets the clouds of the earlier sample drift on into this one. This sample's own clouds remain only where
+// new ones come into the grid.
 void Drift(WeatherSample& sample, const WeatherSample& earlier) {
     constexpr double highWind = 50, lowWind = 20;                  // m/s more than on the ground
     constexpr double farthestCirrus = 18000, farthestGrid = 7500;  // m
@@ -291,7 +294,8 @@ void WeatherTimeline::FinishTimeline(bool resetFirst) {
     }
 }
 
-// A rain cloud must not appear from nowhere: the cell was dark ever since it came into the grid.
+// Puts a rain cloud over the track at that sample. It must not appear from nowhere, so earlier samples get
+// it, too, back to the moment when its cell came into the grid.
 void WeatherTimeline::PlaceRainCloud(size_t index) {
     const Clouds& now = samples[index].clouds;
     int row = now.gridOffsetU > 0 ? 1 : 2, column = now.gridOffsetV > 0 ? 1 : 2;

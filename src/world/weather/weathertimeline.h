@@ -12,19 +12,21 @@ struct WeatherNode;
 class WeatherTimeline {
   public:
     static constexpr double longestSession = 2e6;  // s
-    static constexpr size_t mostSamples = 620000;  // that such a one needs
+    static constexpr size_t mostSamples = 620000;  // enough for the longest session
 
     std::vector<WeatherSample> samples;
 
-    // Before the first sample the first holds, after the last the last; nothing happens without samples.
+    // Before the first sample the result is like that one, and after the last sample like the last. Without
+    // samples the result stays as it is.
     void Sample(WeatherSample& result, uint32_t& cursor, double time) const;
-    [[nodiscard]] const WeatherSample* FindUpcoming(double time) const;  // the last when none is later
-    void Insert(const WeatherSample& sample);                            // unless its time is there already
+    [[nodiscard]] const WeatherSample* FindUpcoming(double time) const;  // the last sample when none is later
+    void Insert(const WeatherSample& sample);                            // unless one has the same time
 
-    // From a session's nodes, of which there must be one, to ten minutes past its latest end. The rain stays
-    // at or below the limit, 0 to 1: true when the plan wanted more.
+    // Builds the timeline from a session's nodes, of which there must be at least one, up to ten minutes
+    // after the latest end of the session. The rain stays at or below the limit, 0 to 1. True when the plan
+    // wanted more.
     bool BuildTimeline(std::span<const WeatherNode> nodes, double sessionLength, double rainLimit);
-    // For a session without nodes: ten minutes, with a shower at that second.
+    // Builds ten minutes for a session without nodes, with a shower that starts at that second.
     void BuildFixedTimeline(int showerStart, bool fewerClouds);
 
   private:
