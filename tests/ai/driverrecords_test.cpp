@@ -95,7 +95,8 @@ TEST_F(Learning, CorrectionsStayBounded) {
     for (int pass = 0; pass < 4000; ++pass) learning.Adapt(ring[size_t(pass) % ring.size()], 0, {0, 0, 0});
     EXPECT_FLOAT_EQ(ring[0].learnedSpeed, 15);
 
-    // With every waypoint at its limit the correction is handed back round and round.
+    // A waypoint whose learned offset is at its limit hands the correction on to the waypoint before it. When
+    // all waypoints of the lap are at the limit, that has to end.
     for (Waypoint& waypoint : ring) waypoint.learnedOffset = -7;
     learning.Adapt(ring[0], 3, {0.9f, 0.1, 0});
     EXPECT_FLOAT_EQ(ring[0].learnedOffset, -7);

@@ -52,13 +52,13 @@ TEST_F(Driving, LapsNearThePlannedTimeAndKeepsToTheRoad) {
     EXPECT_LT(offRoad, 0.5);
 }
 
-// The driver's steering and pedals, on the wheel of the player's own car.
+// The AI driver works the steering wheel and the pedals of the player's own car, which has the full model.
 TEST_F(Driving, TheFullModelCanDriveWhatThePlanAsks) {
     Load();
     TestWheel wheel;
     ASSERT_TRUE(session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::green; }, 30));
     driver.StartRacing();
-    driver.talent.speedCeiling = 0.85f;  // its tyres forgive less than the simplified ones;
+    driver.talent.speedCeiling = 0.85f;  // the full model's tyres forgive less than the simplified ones
     session.beforeStep = [&] {
         if (game->GetStepCounter() % 8 != 1) return;
         driver.UpdateLateralTarget();
@@ -84,7 +84,8 @@ TEST_F(Driving, ThePlannedSpeedsCanBeReachedAndSmoothingRaisesTheSlowest) {
     const PathEstimates plain = driver.estimates;
     EXPECT_NEAR(plain.predictedLapTime, time, 0.3);
 
-    // The field shares what the session's start has measured: doing it again changes nothing.
+    // The lines are measured once, at the session's start, for the whole field. Doing it again must change
+    // nothing.
     const std::vector<Waypoint> measured = aiDatabase->waypoints;
     aiDatabase->ComputeLineGeometry();
     for (const Waypoint& at : aiDatabase->InUse()) {
@@ -168,7 +169,8 @@ TEST_F(Driving, GetsGoingAgainFromWhereverItIsPut) {
 
 TEST_F(Driving, OneThatShuntsToAndFroWithoutGettingAwayGivesUp) {
     Start();
-    // Held in a pen, but never standing long enough for the marshals to take it away.
+    // The car is put back each second. So it gets nowhere, but never stands long enough for the marshals to
+    // take it away.
     const Vehicle::Pose pen = car.GetReferencePose();
     session.beforeStep = [&] {
         if (driver.GetState() != DriverState::gimpped && game->GetStepCounter() % 400 == 0) {

@@ -33,7 +33,8 @@ struct EditedTrack : testing::Test {
         return std::ranges::count(path.InUse(), branchId, &Waypoint::branchId);
     }
 
-    // Wherever the camera is; the click brings up their menu.
+    // Marks the waypoints as selected, also those that the camera does not show. The click that follows opens
+    // their menu.
     void Select(const std::vector<int32_t>& indices) {
         for (Waypoint& waypoint : path.waypoints)
             waypoint.selected = std::ranges::count(indices, waypoint.index) && waypoint.inUse;

@@ -38,7 +38,8 @@ TEST(Larkfield, LapDistancesAndSectorsComeFromTheTimingLines) {
     EXPECT_NEAR(path.sector_1_length, path.lap_length / 3, 6);
     EXPECT_NEAR(path.sector_2_length, path.lap_length * 2 / 3, 6);
 
-    // No jump anywhere, also through the pits, but at the line.
+    // The distance grows evenly from waypoint to waypoint, also in the pit lane. It begins anew only at the
+    // finish line.
     for (const Waypoint& w : path.InUse()) {
         if (w.branchId > Waypoint::firstPitLane) continue;
         const bool atLine = w.sectorId == 2 && w.next->sectorId == 0;

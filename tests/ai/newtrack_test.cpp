@@ -29,7 +29,8 @@ std::string Shape(const char* name, const Points& vertices) {
 struct NewTrack : EditedTrack {
     static constexpr const char* exportFile = "Forgeyard/Locations/Larkfield/Larkfield.ase";
 
-    // What a maker sees of the track, taken from the example's own paths before they are removed.
+    // Where the maker of the track would drive and park: taken from the example's own path file, which is
+    // then removed.
     Points lap, lane;
     TrackLocations places;
 
@@ -47,7 +48,8 @@ struct NewTrack : EditedTrack {
         session.Car().SetReferencePose(place.orientation, place.position, true);
     }
 
-    // At a wheel, along the points, until the editor has stopped by itself or the last one is reached.
+    // Drives the car along the route while the editor records it, until the editor stops by itself or the
+    // last point is reached.
     void Record(const Points& route, float speed) {
         Vehicle& car = session.Car();
         LocationEntry start{route[0], {}};
@@ -56,7 +58,7 @@ struct NewTrack : EditedTrack {
         Park(start);
         car.StartEngine(true);
         bar.Press("record a path");
-        session.stepsPerFrame = route.size() > lane.size() ? 200 : 8;  // the lap on a slow machine
+        session.stepsPerFrame = route.size() > lane.size() ? 200 : 8;  // fewer frames save time on the lap
         TestWheel wheel;
         size_t aim = 1;
         session.beforeStep = [&] {
@@ -96,7 +98,7 @@ struct NewTrack : EditedTrack {
         EXPECT_LT(path.lapTimeEstimate, 63) << "no kinks where the next picture was drawn";
         EXPECT_NEAR(path.sector_1_length, path.lap_length / 3, 15);
         session.Run(40);
-        session.Slot(3).aiDriver->RequestPit();  // the last on the grid has nobody beside it
+        session.Slot(3).aiDriver->RequestPit();  // the last on the grid: no car beside it is in its way
         ASSERT_TRUE(session.RunUntil([] { return steward->AllVehiclesFinished(); }, 300));
         EXPECT_EQ(session.Slot(3).scoring->pitStops, 1);
         for (int i = 0; i < 4; ++i) {
@@ -117,7 +119,8 @@ TEST_F(NewTrack, IsRecordedFromTheDrivenCarSavedAndRaced) {
     EXPECT_FALSE(dynMan->GetSafetyCar().IsInUse()) << "it would stand in the way";
     Points round = lap;
     round.insert(round.end(), lap.begin(), lap.begin() + 10);
-    for (int i = 30; i > 0; --i) round[round.size() - size_t(i)].x += 1.5f;  // nobody meets his own start
+    // No driver comes round to just where he began: the last points lie beside the first.
+    for (int i = 30; i > 0; --i) round[round.size() - size_t(i)].x += 1.5f;
     Record(round, 17);
     bar.Press("add new path as main");
     EXPECT_TRUE(path.IsMainPathComplete());
@@ -173,7 +176,7 @@ TEST_F(NewTrack, IsImportedFromAnExportAndRaced) {
     EXPECT_TRUE(path.pits[6].IsZero());
     EXPECT_NEAR(path.teleportwp, 440, 3);
 
-    std::filesystem::remove(session.folder / exportFile);  // the path file has been written
+    std::filesystem::remove(session.folder / exportFile);  // no longer needed: the path file has been written
     ExpectARaceWithAStop();
 }
 

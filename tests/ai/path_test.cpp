@@ -48,9 +48,9 @@ TEST_F(Path, FindsTheNearestWaypoint) {
         {At(60.3f), -1, 60},
         {At(60.3f), 50, 60},
         {At(119.9f), 115, 0},
-        {At(20, laneRadius), 19, lap + 9},      // has left the main path's corridor
+        {At(20, laneRadius), 19, lap + 9},      // outside of the main path's corridor
         {At(60, 140), 3, 60},                   // far off
-        {path.pits[0].position, -1, lap + 14},  // never a spur
+        {path.pits[0].position, -1, lap + 14},  // a pit: the lane is found, not its spur
     };
     for (const auto& [position, hint, found] : cases)
         EXPECT_EQ(path.FindNearestWaypoint(position, path.GetWaypoint(hint)), &W(found)) << found;
@@ -98,7 +98,7 @@ TEST_F(Path, SpursLeadToGridPlacesAndPitsAndFollowThemWhenTheyMove) {
     expectSpur(path.gridStart + 3, path.grid[3], 0);
     EXPECT_EQ(std::ranges::distance(path.InUse()), count);
 
-    // One that its maker has left out stays so: he may have joined the others by hand.
+    // A new pit gets no spur while others have theirs: the track's maker may have joined those by hand.
     path.pits[2] = path.pits[1];
     path.pits[2].position = At(29, 84);
     path.InitLocationWaypoints();
@@ -111,7 +111,7 @@ TEST_F(Path, SpursLeadToGridPlacesAndPitsAndFollowThemWhenTheyMove) {
 
 TEST_F(Path, EveryPlaceOfTheGridOnWhichAFormationLapEndsIsReachedFromNearby) {
     ASSERT_TRUE(Read());
-    for (int place = 0; place < 40; ++place) {  // the other grid's spurs would take the whole straight
+    for (int place = 0; place < 40; ++place) {  // so many that one grid's spurs leave no room for the other's
         path.grid[size_t(place)].position = At(100.25f - float(place), place % 2 ? 98 : 102);
         path.grid[size_t(place)].orientation = path.grid[0].orientation;
         if (place < 20) path.altGrid[size_t(place)] = path.grid[size_t(place)];
@@ -133,7 +133,7 @@ TEST_F(Path, EveryPlaceOfTheGridOnWhichAFormationLapEndsIsReachedFromNearby) {
             EXPECT_LT((approach.position - approach.prev->position).Length(), 150);
         }
     }
-    // Who saves before the field has come to the grid does not lead it astray.
+    // Saving the path file removes the spurs to the grid only when the field no longer needs them.
     for (const int32_t phase : {SessionPhase::before, SessionPhase::formationLap}) {
         game->SetSessionPhase(phase);
         EXPECT_TRUE(path.WriteAIW());
@@ -162,7 +162,7 @@ TEST_F(Path, GridContinuesItsColumns) {
     path.useAlternateGrid = true;
     path.altGrid[0].position = {1, 2, 3};
     EXPECT_EQ(path.GetGridLocation(0).position, Vec3(1, 2, 3));
-    EXPECT_EQ(path.GetGridLocation(1).position, path.grid[1].position);  // the alternate grid lacks it
+    EXPECT_EQ(path.GetGridLocation(1).position, path.grid[1].position);  // the alternate grid lacks place 1
 
     WaypointEditor::GenerateGrid(path, {}, 0, 9);
     for (size_t place = 2; place < 40; ++place) {
@@ -178,7 +178,8 @@ TEST_F(Path, CorridorsEndAtGrassWallsAndCliffs) {
     specialFX->materials.assign(2, {});
     specialFX->materials[0].legal = true;
     TriangleMeshBuilder builder;
-    // The way leads along z: road from -3 to 5, grass out to a cliff at -7, and a post at 9.
+    // The track leads along z. Across it lie, by their x: a cliff at -7, grass, road from -3 to 5, and grass
+    // with a post at 9.
     AddQuad(builder, {-3, 0, -50}, 8, 100);
     AddQuad(builder, {-7, 0, -50}, 4, 100, GroundAttributes(1));
     AddQuad(builder, {5, 0, -50}, 60, 100, GroundAttributes(1));

@@ -24,7 +24,8 @@ using Display = EditorDisplay;
 struct PathEditor : EditedTrack {
     static constexpr size_t addedLine = 4;  // the first line beyond the example's own
 
-    // One stroke: the key gate is open for just one frame.
+    // Presses the keys together, once. The editor takes a held key again after 0.1 s, so the clock jumps
+    // ahead for the first frame and then stands.
     void Type(const std::vector<int>& keys) {
         for (const int key : keys) HoldKey(key, true);
         vidMan->realTimeSinceRestart += 100;
@@ -146,7 +147,7 @@ TEST_F(PathEditor, ReplacingTheMainPathAsksAndEachSavingKeepsABackup) {
     session.Run(10);
     bar.Press("press to stop", "add new path as main", "no");
     EXPECT_EQ(Count(Waypoint::mainPath), before);
-    for (Waypoint& waypoint : path.InUse()) waypoint.branchId = Waypoint::firstPitLane;  // recorded first
+    for (Waypoint& waypoint : path.InUse()) waypoint.branchId = Waypoint::firstPitLane;  // no main path left
     bar.Press("add new path as main", "yes");
     EXPECT_EQ(Count(Waypoint::firstPitLane), 0);
     EXPECT_LT(Count(Waypoint::mainPath), before);
@@ -294,7 +295,7 @@ TEST_F(PathEditor, LinksStaySoundWhileCarsRaceOnThem) {
         bar.Press(refused);
     EXPECT_EQ(path.pathState, PathState::saved);
     Select({100, 101});
-    bar.Press("add between");  // the array has to grow
+    bar.Press("add between");  // the array of waypoints has to grow
     const Waypoint& added = *At(100).next;
     EXPECT_EQ(std::pair(added.next, added.branchId), std::pair(&At(101), 0));
     EXPECT_NEAR(added.roadLeft, At(100).roadLeft, 1.5);
@@ -406,7 +407,7 @@ TEST_F(PathEditor, ARecordingIsHiddenWithTheWaypointsAndNamingSaysWhatItNeeds) {
     EXPECT_TRUE(path.IsMainPathComplete()) << "a car that stood has recorded nothing";
 
     ClearScreenMessages();
-    bar.Press("path sub menu", "Name a new path");  // there are no menus
+    bar.Press("path sub menu", "Name a new path");  // a name is typed in the menus, which this session lacks
     EXPECT_EQ(CountScreenMessages(), 1u);
 }
 
@@ -449,7 +450,7 @@ TEST_F(PathEditor, LoadsPitSpotsFromCurves) {
         bar.Press(bar.Entries().at(1 + file));
     };
     pick("load fastest line from file", 0);
-    pick("Load pit locations from file", 1);  // the path file has no curves
+    pick("Load pit locations from file", 1);  // file 1, the path file, has no curves
     EXPECT_EQ(path.pathState, PathState::saved);
     pick("Load pit locations from file", 0);
     const float nose = session.Car().GetReferenceOffset().Length();

@@ -40,13 +40,13 @@ TEST_F(PathFile, ComesBackAsItWasSavedWithoutDeletedLines) {
     W(0).reverb.SetReverbRight(16);
     W(0).reverb.SetReverbDecay(9);
     path.deletedLines = {"TWO"};
-    path.garages[7].position = {1, 0, 2};  // its pit is not recorded yet
+    path.garages[7].position = {1, 0, 2};  // a garage whose pit is not recorded yet
     path.startinggrid = 112;
     for (auto* places : {&path.grid, &path.altGrid, &path.teleport}) places->resize(112);
     path.grid[111].position = {1, 0, 3};
     W(1).lines[0].crestCurvature = 1 / 16544.f;
     W(1).lines[0].flags |= WaypointLine::crestLocked;
-    path.Restart();  // a new session does not bring them back
+    path.Restart();  // a new session does not bring back the deleted line
     const std::string before = root.Read("Ring\\ring.aiw");
     ASSERT_TRUE(path.WriteAIW());
     EXPECT_EQ(root.Read("backup.aiw"), before);

@@ -25,7 +25,7 @@ struct PitPlanning : testing::Test {
         session.SetUpRace(2, 10);
         ASSERT_TRUE(session.Load());
         car.fuelCapacity = 100;
-        car.setup->lapsPerFuel = 1;  // a player's would be so thrifty
+        car.setup->lapsPerFuel = 1;  // laps per litre of a player's car; this opponent uses more
         driver.estimates.fuelUsePerLap = 5 / (car.fuelConsumption * car.fuelEstimate);
         mate.pit = slot.pit;
     }
@@ -39,7 +39,7 @@ struct PitPlanning : testing::Test {
     static void Flood(double water) {
         for (Waypoint& waypoint : aiDatabase->waypoints) waypoint.road.water = water;
     }
-    // Racing on lap 11 of 30.
+    // Puts the opponent and its team-mate on lap 11 of 30, racing.
     void Drive(float fuel) {
         Flood(0);
         car.controlMode = aiKinematic;
@@ -78,7 +78,7 @@ TEST_F(PitPlanning, FuelsForTheFirstStint) {
         EXPECT_EQ(driver.GetPlannedPitLap(), laps);
     }
 
-    // The car's consumption holds the multiplier already.
+    // The fuel multiplier is a part of the car's consumption already, so it must not count once more.
     playerFile->Current().fuelConsumptionMultiplier.current = 3;
     EXPECT_THAT(Plan(10), ElementsAre(11));
     playerFile->Current().fuelConsumptionMultiplier.current = 0;
@@ -188,7 +188,7 @@ TEST_F(PitPlanning, TakesFuelToTheFlagOrGivesUp) {
             EXPECT_NEAR(slot.pitState->GetFuelAfterStop(), 7.5 * 5, 1) << relative << inTank;
         }
     }
-    slot.scoring->laps = 9;  // more than a tank to go: what it takes now leaves one fill for the rest
+    slot.scoring->laps = 9;  // the rest takes more than one tank: this stop and one more must do
     const float need = (30 - 9 + 1.5f) * 5;
     ASSERT_GT(need, car.fuelCapacity);
     for (int i = 0; i < 20; ++i) {
@@ -199,7 +199,7 @@ TEST_F(PitPlanning, TakesFuelToTheFlagOrGivesUp) {
     driver.plan.pitThresholds = {};
     driver.FinishPitStop();
     EXPECT_EQ(driver.plan.lastPitLap, 24);
-    EXPECT_GT(driver.plan.pitThresholds[2], 0);  // the new tyres have their own
+    EXPECT_GT(driver.plan.pitThresholds[2], 0);  // set anew for the new tyres
     EXPECT_EQ(driver.GetPlannedPitLap(), 30);
 
     Drive(0);
@@ -246,7 +246,7 @@ TEST_F(PitPlanning, TakesTyresThatLastTheNextStint) {
 TEST_F(PitPlanning, LeavesFuelToWaitForTheCrewInPractice) {
     game->SetRaceGridPlaces(SessionNumber::practice);
     for (const auto& [fuelOfMate, stops] : {std::pair(50.f, false), {8.f, true}}) {
-        Drive(8);  // for one more lap
+        Drive(8);  // l, enough for one more lap
         mate.vehicle->fuel = fuelOfMate;
         mate.aiDriver->plan.fuelPerLap = driver.plan.fuelPerLap;
         mate.aiDriver->plan.lapMeasured = true;
@@ -261,7 +261,7 @@ TEST_F(PitPlanning, GoesOutOnTyresForTheWeatherThatIsPlanned) {
     weatherSchedule.lists[WeatherSchedule::race].assign(1, {.RainChange = 100, .RainDensity = 2});
     driver.plan.compoundSlots = {dry, 1, 2, monsoon};
     for (const auto& [number, compound] : {std::pair(+SessionNumber::practice, dry),
-                                           {+SessionNumber::warmup, monsoon},  // it has the race's weather
+                                           {+SessionNumber::warmup, monsoon},  // with the race's weather
                                            {+SessionNumber::race, monsoon}}) {
         game->SetRaceGridPlaces(number);
         EXPECT_EQ(driver.ChooseStartCompound(), compound) << number;
@@ -312,7 +312,7 @@ TEST(PitStrategy, OnlyRacingLapsTellWhatALapTakes) {
         float perLap;
     } crossings[] = {{50, false, 9}, {47, true, 9},  {44, true, 3}, {43, false, 3},
                      {42, true, 3},  {60, false, 3}, {59, true, 3}, {55, true, 4}};
-    plan.fuelPerLap = 9;  // as estimated
+    plan.fuelPerLap = 9;  // the estimate before any lap
     for (const auto& [fuel, racing, perLap] : crossings) {
         plan.MeasureLap(fuel, racing);
         EXPECT_EQ(plan.fuelPerLap, perLap) << fuel;
@@ -320,7 +320,7 @@ TEST(PitStrategy, OnlyRacingLapsTellWhatALapTakes) {
 }
 
 TEST(PitStrategy, TyresAreChosenAfterALapAndNotByTheFirstMetres) {
-    constexpr int32_t chosen = 77;  // by whatever the road is like
+    constexpr int32_t chosen = 77;  // stands for every compound that a driver would choose by the road
     Session session;
     session.SetUpRace(1, 4);
     ASSERT_TRUE(session.Load());
@@ -366,7 +366,7 @@ TEST_F(PitPlanning, ChoosesTyresByNameHardnessAndWetness) {
         TireCompound& compound = brand.compounds.emplace_back();
         compound.Name = name;
         compound.wheels[0].Softness = softness;
-        compound.wheels[0].WearRate = 1;  // none is for more than a few metres
+        compound.wheels[0].WearRate = 1;  // so high that no compound lasts for more than a few metres
         compound.WetWeather = wet;
         driver.ChooseCompoundSlots();
         return driver.plan.compoundSlots;

@@ -79,7 +79,7 @@ TEST(Racing, FasterDriversComeForwardFromAReversedGrid) {
     for (int place = 0; VehicleSlot * slot : race.field) {
         AIDriver& driver = *slot->aiDriver;
         driver.pace.speedScale = driver.talent.speedCeiling = place < 3 ? 0.9f : 1;
-        if (place < 3) slot->vehicle->ScalePerformance(0.85f);  // in equal cars a pass takes luck as well
+        if (place < 3) slot->vehicle->ScalePerformance(0.85f);  // between equal cars a pass needs luck
         slot->gridNumber = ++place;
         slot->ResetToStart();
     }
@@ -127,7 +127,7 @@ TEST(Racing, OnAnOvalTheFieldFindsItsWayRoundAWreckEachTimeItComesBy) {
     wreck.StopEngine();
     wreck.StopMotion();
     wreck.SetReferencePose(pose.angles + Vec3(0, 1.2f, 0), pose.position, true);
-    race.Run(4);  // who was right behind could not help it
+    race.Run(4);  // those right behind could not avoid the wreck
     for (const VehicleSlot* slot : race.field) slot->vehicle->lastImpact = {};
 
     const int32_t laps = steward->GetLeaderLaps();
@@ -143,7 +143,7 @@ TEST(Racing, TheSafetyCarAndItsQueueDriveRoundAPersonWhoHasParkedOnTheLine) {
     ASSERT_TRUE(session.Load());
     session.Run(15);
     steward->ThrowYellow(2);
-    session.Run(10);  // the others have gone by
+    session.Run(10);  // the others are past the place where it will park
     Vehicle& parked = session.Car();
     const Waypoint& at = *std::ranges::find_if(aiDatabase->waypoints, [](const Waypoint& waypoint) {
         return waypoint.inUse && waypoint.branchId == Waypoint::mainPath && waypoint.lapDistance > 400;
@@ -262,7 +262,7 @@ TEST(Racing, TheSafetyCarDoesNotRunIntoWhoStandsInThePitLaneAndGetsPastAllTheSam
                                     at.position + at.perpendicular * (2.4f * i - 1.2f), true);
         }
     };
-    // The next caution needs it in its place.
+    // The safety car has to reach its place in the pits all the same: the next caution needs it there.
     EXPECT_TRUE(session.RunUntil([&] { return driver.GetState() == DriverState::waitingOnPitCrew; }, 60));
     EXPECT_LT(hardestKnock, 4);  // a touch at walking pace
 }
@@ -281,7 +281,7 @@ TEST(Racing, ADriverStopsBehindTheTeamMateWhoStandsInTheirStall) {
     ASSERT_TRUE(
         race.RunUntil([&] { return driver.GetState() == DriverState::pitLaneDriving && isNear(); }, 120));
 
-    mate.aiDriver->SetState(DriverState::stopped);  // after half a minute it is taken away
+    mate.aiDriver->SetState(DriverState::stopped);  // marshals take it away after 30 s
     mate.vehicle->StopMotion();
     mate.vehicle->SetReferencePose(stall.angles, stall.position, true);
     ASSERT_TRUE(race.RunUntil([&] { return slot.vehicle->GetSpeed() < 0.1f; }, 60));
@@ -315,7 +315,7 @@ TEST(Racing, ACarThatIsWedgedInThePitLaneIsPushedOutAndPitsThatCloseDoNotTurnItA
     driver.CancelPitRequest();
     ASSERT_TRUE(race.RunUntil([&] { return pit.state == PitStatus::stopped; }, 10));
 
-    // Where it is put, it can neither go on nor back out.
+    // On its way out of the pits the car is held at one spot, as if it could neither go on nor back out.
     ASSERT_TRUE(race.RunUntil([&] { return pit.state == PitStatus::leaving && car.GetSpeed() > 8; }, 60));
     const Vehicle::Pose wedged = car.GetReferencePose();
     race.beforeStep = [&] { car.StopMotion(); };
@@ -341,10 +341,10 @@ TEST(Racing, WhoLeadsAsTheOrderIsFrozenHeadsItAndKeepsHisPaceBesideARival) {
     };
     put(rival, -1.5f, 0);
     put(leader, 1.5f, 0.5f);
-    session.Run(0.025);  // the standings are older
+    session.Run(0.025);  // too short for the standings, which still have the rival in front
     steward->ThrowYellow(1);
     EXPECT_EQ(steward->caution.frozenOrder.entries[0].slot, leader.index);
-    // He takes the caution at the line, 800 m on.
+    // The caution begins when the leader crosses the line, 800 m further on.
     EXPECT_TRUE(session.RunUntil([] { return steward->caution.state == YellowState::caution; }, 25));
 }
 
@@ -390,7 +390,7 @@ TEST(Racing, ACautionEndsAlthoughTheSafetyCarHasComeInBesideThePitRoad) {
 
 class OvalCaution : public Race {
   public:
-    // All cars are in the queue, and it has closed up.
+    // Starts a race and a caution, and runs until all cars are in the queue and it has closed up.
     OvalCaution() : Race(1, 4, 12, "Rookmoor") {
         Run(30);
         playerFile->Current().flagRules.SetClamped(FlagRules::fullCourseYellows);

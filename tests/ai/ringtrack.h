@@ -16,7 +16,7 @@ struct RingTrack : testing::Test {
     static constexpr int lap = 120, fork = 10, laneLength = 29;  // waypoints
     static constexpr float step = 2 * std::numbers::pi_v<float> * radius / lap;
 
-    // Beside waypoint i of the lap.
+    // The place beside waypoint i of the lap, at a distance (m) from the centre of the ring.
     static Vec3 At(float i, float fromCentre = radius) {
         const float angle = i * step / radius;
         return {fromCentre * std::sin(angle), 0, fromCentre * std::cos(angle)};

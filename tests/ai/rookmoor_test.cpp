@@ -56,7 +56,8 @@ TEST(Rookmoor, TheQuickerDriverGetsPast) {
     EXPECT_EQ(behind.scoring->place, 1);
 }
 
-// Two and three abreast, with a line for each of two: whoever is between the others keeps his place.
+// The cars run two and three abreast, but there is only a left and a right line. So a driver between two
+// others has to keep his place without a line of his own.
 TEST(Rookmoor, AFullFieldRacesSideBySideWithoutKnocks) {
     constexpr int cars = 20;
     Session session;

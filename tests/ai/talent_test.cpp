@@ -85,7 +85,7 @@ TEST_F(Talent, TheMostParticularSectionHolds) {
     EXPECT_EQ(driver.talent.blockingLine, LineId::first + 1);
     EXPECT_EQ(driver.talent.stepSpeeds[1], 33);
     EXPECT_EQ(driver.talent.corneringCaution, 0.5f);
-    driver.talent.composure = driver.talent.crash = 90;  // of who drove in this slot before
+    driver.talent.composure = driver.talent.crash = 90;  // left by the driver who had this slot before
     EXPECT_EQ(Load("Guest").composure, 0);
     EXPECT_EQ(driver.talent.crash, 0);
     EXPECT_THAT(session.ReadTrace(), HasSubstr("CorneringCaution of \"Guest\" needs a number"));

@@ -48,7 +48,7 @@ struct Cameras : testing::Test {
     }
     static View& Main() { return *cameraManager->GetActiveView(); }
     static VehicleGraphics& Viewed() { return *GetViewedGraphics(); }
-    // In the viewed vehicle's axes.
+    // Where the view looks, in the axes of the viewed vehicle.
     static Vec3 Ahead(const View& view) {
         const auto& m = view.transform.matrix.m;
         return Viewed().body.orientation.TransposeTimes({m[0][2], m[1][2], m[2][2]});
@@ -101,7 +101,7 @@ TEST_F(Cameras, KeysWalkThroughTheViews) {
 
 TEST_F(Cameras, HearTheCarFromWhereItIsSeenWhoeverChoosesTheView) {
     ASSERT_TRUE(session.Load());
-    // Both draw the car as from outside.
+    // Both views show the car from outside, but the onboard camera hears it from inside.
     for (const int32_t type : {ViewType::onboard, ViewType::firstTrackside, ViewType::onboard}) {
         cameraManager->SelectView(type, false);  // as an instant replay does at its beginning and end
         session.Run(0.06);
@@ -151,7 +151,7 @@ TEST_F(Cameras, TheDriverLooksAheadAsideAndBehind) {
     Release(CC_RearLook);
     EXPECT_LT(Ahead(Main()).z, -0.99);
 
-    // Free moves go where one looks, whichever way the car stands.
+    // In free look the camera moves to where it looks, whichever way the car stands.
     const Vec3 seat = Eye();
     Tap(CC_ToggleFreeLook);
     Hold(CC_Camera_YawRight, 0.6);
@@ -203,7 +203,7 @@ TEST_F(Cameras, SideScreensContinueTheMiddleOne) {
     EXPECT_NEAR(right.left, 2 * left.width, 1);
     EXPECT_EQ(left.shadowGroups, Main().shadowGroups) << "the same things cast shadows";
 
-    cameraManager->SelectView(ViewType::firstTrackside, false);  // it looks down on the car
+    cameraManager->SelectView(ViewType::firstTrackside, false);  // looks down, and the side views with it
     session.Run(0.1);
     const auto height = [](const View& view) {
         return TransformPoint(Viewed().referencePosition, view.transform.matrix).y;
@@ -258,7 +258,7 @@ TEST_F(Cameras, TheSpectatorStepsThroughStaticOnesWhereThereAreNoOthers) {
     trackside.staticCameras.resize(2);
     for (oxaCam::oxaStaticCam& camera : trackside.staticCameras)
         camera.groups = ViewType::trackside2, camera.zones.assign(1, {});
-    trackside.SetCamera(&trackside.staticCameras.front());  // before those go that may be current
+    trackside.SetCamera(&trackside.staticCameras.front());  // the next line may delete the camera in use
     trackside.trackingCameras.clear();
     Tap(CC_CycleTracking);
     EXPECT_NE(cameraManager->GetActiveCamera(), nullptr) << "the first group has none";
@@ -272,7 +272,7 @@ TEST_F(Cameras, TheSpectatorStepsThroughStaticOnesWhereThereAreNoOthers) {
 
 TEST_F(Cameras, TheChaseCameraStandsBehindTheCarWhoeverWasSeenBefore) {
     ASSERT_TRUE(session.Load());
-    AttachedCameraManager fresh;  // as when the profile's car is not in the series
+    AttachedCameraManager fresh;  // has read no car's cameras, as when the profile's car is not in the series
     const VehicleEntry& vehicle = *GetVehicleEntry(session.Slot().vehicleIndex);
     fresh.LoadVehicleCams(vehicle, &session.Slot());
     EXPECT_GT(fresh.GetCamera(AttachedKind::swingman)->radius, 3);
@@ -371,7 +371,7 @@ TEST_F(Cameras, AreSavedAndLoadedAndDoWithoutATracksFile) {
     EXPECT_EQ(cameraManager->FindCamera("both")->GetKind(), oxaCam::oxaBaseCam::fixed);
     EXPECT_TRUE(cameraManager->SelectView(ViewType::trackside1, false));
     session.Run(0.1);
-    EXPECT_FALSE(cameraManager->GetActiveCamera());  // neither has an activation zone
+    EXPECT_FALSE(cameraManager->GetActiveCamera());  // neither trackside camera has an activation zone
 }
 
 TEST_F(Cameras, OfATrackMayLieInAnArchiveBesideItsScene) {
@@ -418,7 +418,7 @@ TEST_F(Cameras, OffsetsTravelInThirtyOneBytes) {
     ASSERT_TRUE(session.Load());
     EXPECT_EQ(PackViewedCameraOffsets(session.Slot(7)), (PackedCameraOffsets{7, 0x00, 0x80}));
     PackedCameraOffsets record = PackViewedCameraOffsets(session.Slot());
-    record[13] = 0x00, record[14] = 0xFC;  // the nose camera, half a metre to the right
+    record[13] = 0x00, record[14] = 0xFC;  // moves the nose camera half a metre to the right
     UnpackViewedCameraOffsets(record);
     EXPECT_EQ(cameraManager->attached->GetCamera(AttachedKind::nose)->positionOffset.x, -0.5f);
     EXPECT_EQ(PackViewedCameraOffsets(session.Slot()), record);

@@ -96,7 +96,7 @@ TEST(CameraFileTest, EveryKindWritesWhatItHasRead) {
         tracking += FormatText("    ControlPoint=(%d.000000, 0.000000, 0.000000)\n", i);
     tracking += "  }\n}\n";
     auto zoomed = Read<oxaTrackingCam>(tracking);
-    zoomed.fov = {4, 3};  // what it does while it runs is not saved
+    zoomed.fov = {4, 3};  // a zoom while the camera runs is not saved
     EXPECT_EQ(Written(zoomed), tracking);
     EXPECT_EQ(zoomed.GetPosition(), Vec3(9, 8, 7));
 }
@@ -162,7 +162,8 @@ TEST(LocalCameraTest, LooksAlongTheVehicleFromBehindItsPivot) {
     body.SetEuler(angles);
     camera.Update(At(place, 0.1f, angles));
     EXPECT_CLOSE(Seen(camera, place + body * Vec3(0, 1, 0)), Vec3(0, 0, 5));
-    EXPECT_CLOSE(Seen(camera, place + body * Vec3(1, 2, -3)), Vec3(-1, 1, 8));  // its left is the picture's
+    // What is to the left of the car is on the left of the picture.
+    EXPECT_CLOSE(Seen(camera, place + body * Vec3(1, 2, -3)), Vec3(-1, 1, 8));
 }
 
 TEST(LocalCameraTest, EasesTheShortWayRoundAtAnyFrameRate) {
@@ -201,7 +202,7 @@ TEST(TrackingCameraTest, KeepsItsTargetInTheMiddleAndZoomsWithDistance) {
     camera.Update(At({5, 2, 7}));
     EXPECT_EQ(camera.orientation, Vec3());
 
-    // With a rate it lags, and catches up.
+    // A camera with a tracking rate lags behind its target, and catches up.
     camera.trackingRate = 5;
     camera.Update(At({25, 2, 27}));
     EXPECT_GT(Seen(camera, {25, 3, 27}).x, 5);
@@ -219,7 +220,7 @@ TEST(TrackingCameraTest, ATriggerHoldsFromWhereItIsPassed) {
     camera.Update(At({300, 0, 0}, -2));  // a replay that runs backwards
     EXPECT_EQ(camera.fov, FieldOfView(40, 20));
     EXPECT_CLOSE(Seen(camera, {300, 1, 0}), Vec3(0, 0, Vec3(300, 1, 0).Length()));
-    EXPECT_EQ(camera.positionOffset, Vec3());  // what it does while it runs is not saved
+    EXPECT_EQ(camera.positionOffset, Vec3());  // a trigger does not change the saved offset
 }
 
 TEST(TrackingCameraTest, TravelsItsPathAndChasesFromTheNearerEnd) {

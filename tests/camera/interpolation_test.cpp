@@ -74,7 +74,8 @@ TEST(Interpolation, KeepsTheNewestReceivedState) {
     EXPECT_EQ(LocationState::GearOfType(state.later.type), 2);
 }
 
-// Its short messages tell neither, and the last full one may be long ago.
+// A far car sends mostly short messages, which tell neither its revs nor its wheels. Its last full one may be
+// long ago.
 TEST(Interpolation, AFarCarHasTheRevsAndWheelsThatGoWithItsSpeed) {
     Session session;
     session.SetUpRace(0, 3);
@@ -115,7 +116,7 @@ TEST(Interpolation, AFarCarHasTheRevsAndWheelsThatGoWithItsSpeed) {
     EXPECT_EQ(standing.angularVelocity, Vec3());
 }
 
-// A short message tells 1 rad/s at most.
+// A short message tells of a spin of 1 rad/s at most, however fast the car turns.
 TEST(Interpolation, ANearCarThatSpinsTurnsOnAsItsLastFullMessageTold) {
     Session session;
     ASSERT_TRUE(session.Load());
@@ -127,7 +128,7 @@ TEST(Interpolation, ANearCarThatSpinsTurnsOnAsItsLastFullMessageTold) {
         return event;
     };
     const struct {
-        float full, later, after, expected;  // rad/s; s
+        float full, later, after, expected;  // rad/s; `after` in s
     } cases[] = {{3, 3, 0.1f, 3}, {3, 0.5f, 0.1f, 0.5f}, {3, -3, 0.1f, -1}, {0.5f, 3, 0.1f, 1}, {3, 3, 2, 1}};
     for (const auto& [full, later, after, expected] : cases) {
         InterpolationState state;

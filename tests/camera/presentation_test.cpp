@@ -61,7 +61,7 @@ TEST_F(Presentation, WalksDownTheGridAndThenLetsTheRaceBegin) {
     ASSERT_TRUE(session.RunUntil(
         [&] {
             if (!IsWalking()) return true;
-            if (++frames == 250 || frames == 300) TapControl(CC_Pause);  // which does not lose the picture
+            if (++frames == 250 || frames == 300) TapControl(CC_Pause);  // a pause does not lose the picture
             EXPECT_TRUE(frames != 275 || game->IsPaused());
             const Vec3 now = middle.GetPosition();
             EXPECT_EQ(middle.scene->FindView("LEFTVIEW")->GetPosition(), now);
@@ -143,7 +143,7 @@ TEST_F(Presentation, EventsRunInTurnAndThoseNotUnderstoodAreSkipped) {
 TEST_F(Presentation, ComesBackToItsCameraAfterOtherVehiclesHaveBroughtTheirOwn) {
     StartRace(false);
     AttachedCameraManager& attached = *cameraManager->attached;
-    attached.onboardEdited = true;  // and saved: they are read anew for each vehicle
+    attached.onboardEdited = true;  // once saved, edited cameras are read anew for each vehicle
     ASSERT_TRUE(attached.SaveEditedOnboardCameras());
     oxaCam::oxaBaseCam& besideTrack = cameraManager->trackside->trackingCameras.front();
     besideTrack.name = "ONBOARD001";
@@ -173,7 +173,7 @@ TEST_F(Presentation, TheHelicopterFliesByTheTimeThatIsShown) {
     session.Run(3);
     EXPECT_GT((helicopter.GetPosition() - before).Length(), 40);
 
-    helicopter.Hide();  // only drawing moves the rotor's pictures on
+    helicopter.Hide();  // drawing it would move the rotor's pictures on
     Material* const rotor = GetMaterialLibrary().FindMaterial("HELI");
     std::vector<MeshPart>& parts = helicopter.meshes.front()->parts;
     const auto blades = std::ranges::find(parts, rotor, &MeshPart::material);

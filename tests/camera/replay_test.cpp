@@ -60,7 +60,7 @@ struct Replay : testing::Test {
             history.back() = Look();
         };
     }
-    Moment Look() const {  // at what the frames get
+    Moment Look() const {  // at the cars as the frames show them
         Moment moment;
         for (int i = 0; i < cars; ++i) {
             const FrameState& frame = session.Car(i).frameState;
@@ -78,7 +78,7 @@ struct Replay : testing::Test {
         for (size_t i = 0; i < cars; ++i)
             EXPECT_LT((now.positions[i] - then.positions[i]).Length(), 0.08f)
                 << "car " << i << " at " << time;
-        // What changes may show a sample's time sooner or later.
+        // Wings and places are sampled, so a change may show a little sooner or later than it happened.
         const Moment &before = history.at(step - 20), &after = history.at(step + 20);
         EXPECT_TRUE(now.wingOff == before.wingOff || now.wingOff == after.wingOff) << time;
         EXPECT_TRUE(!withStandings || now.places == before.places || now.places == after.places) << time;
@@ -179,7 +179,7 @@ TEST_F(Replay, ShowsTheRaceAsItWasForwardsBackwardsAndAfterJumps) {
     DispatchEvent(order);
     session.Run(0.04);
     EXPECT_TRUE(isAnnounced("-1 lap adjustment"));
-    const size_t viewed = size_t(dynMan->GetViewedSlot()->index), at = 12 * 400, tenth = 40;  // steps
+    const size_t viewed = size_t(dynMan->GetViewedSlot()->index), at = 12 * 400, tenth = 40;  // slot, steps
     const Vec3 way = history[at + tenth].positions.at(viewed) - history[at].positions.at(viewed);
     EXPECT_NEAR(GetSpeedKPH(), way.Length() * 10 * 3.6f, 8) << "the instruments are those of the shown car";
     const std::vector<SoundCue>& heard = session.Car(int(viewed)).frameState.cues;
@@ -252,7 +252,7 @@ TEST_F(Replay, AnInstantReplayLeavesTheLiveRaceAsItWas) {
     EXPECT_TRUE(cameraManager->IsTracksideCurrent());
     EXPECT_EQ(letterboxFade.GetLevel(), 1);
     EXPECT_NEAR(replayMan->GetTargetTime(), pausedAt - 9.75, 0.05);
-    TapControl(CC_Pause);  // which does not let the race go on behind it
+    TapControl(CC_Pause);  // a pause of the replay does not let the race go on behind it
     for (int look = 0; look < 9; ++look) session.Run(1), ExpectAsItWas(false);
     HoldKey(ScanCode::left, true);
     EXPECT_FALSE(session.RunUntil([&] { return IsOutOfPicture(); }, 2)) << "the camera follows it backwards";
@@ -287,7 +287,7 @@ TEST_F(Replay, AnInstantReplayLeavesTheLiveRaceAsItWas) {
 TEST_F(Replay, UnderAnInstantReplayTheLiveCarsAreStillSeenAsTheyAre) {
     StartRace();
     session.Run(14);
-    options->monitorMode = true;  // from there it does not stop the race
+    options->monitorMode = true;  // a replay that is begun at the monitor does not stop the race
     replayMan->viewRequested = true;
     session.Step();
     options->monitorMode = false;
@@ -323,7 +323,7 @@ TEST_F(Replay, TheBestLapIsSavedApart) {
 TEST_F(Replay, ABestLapOfBeforeTheRecordingIsNotSavedApart) {
     StartRace();
     session.Run(6);
-    session.Slot().scoring->bestLap = 62;  // as a host tells it to who has come back
+    session.Slot().scoring->bestLap = 62;  // as a host tells it to a player who has come back
     session.Unload();
     EXPECT_EQ(ListReplays(), std::vector<std::string>{"Larkfield Ring 1.Vcr"});
 }
@@ -346,11 +346,11 @@ TEST_F(Replay, ANewOneTakesThePlaceOfTheTracksOldest) {
         session.Write(replays + name + ".Vcr", "older");
     StartRace();
     session.Run(6);
-    TapControl(CC_RestartRace);  // neither this one
+    TapControl(CC_RestartRace);  // a recording that ends in a restart is not saved
     session.Run(0.1);
     session.Restart();
     session.Run(4);
-    session.Unload();  // nor one so short
+    session.Unload();  // a recording of only 4 s is not saved
     EXPECT_EQ(replayMan->lastSavedName, "");
     StartRace();
     session.Run(6);
@@ -377,11 +377,12 @@ TEST_F(Replay, NamesWhatIsMissingAndLoadsLatecomers) {
     EXPECT_NE(replayMan->loadFault.find("Nowhere__"), std::string::npos) << replayMan->loadFault;
     EXPECT_FALSE(replayMan->viewActive);
 
-    // Nor can its mod take its place, when nothing of that is left.
+    // A replay whose mod has none of its cars left is not played, and the player's own mod stays loaded.
     const std::string mod = playerFile->gameDescription.current;
     session.Write("Forgeyard\\KVN\\nothing.kvn", "Vehicle Filter = NOBODY\n");
     playWith(saved.find("example.kvn"), "nothing.kvn");
-    EXPECT_TRUE(replayMan->loadFault.ends_with(", ...")) << replayMan->loadFault;  // four do not fit
+    // The message has no room for the names of all four cars.
+    EXPECT_TRUE(replayMan->loadFault.ends_with(", ...")) << replayMan->loadFault;
     EXPECT_EQ(playerFile->gameDescription.current, mod);
     EXPECT_GT(dynMan->GetActiveCount(), 0);
 
@@ -389,7 +390,7 @@ TEST_F(Replay, NamesWhatIsMissingAndLoadsLatecomers) {
     EXPECT_EQ(dynMan->GetActiveCount(), cars - 1);
     EXPECT_NE(session.ReadTrace().find("missing vehicles: gone"), std::string::npos);
 
-    playWith(vehicleAt + 72, {"\0\0\x40\x40", 4});  // its stint begins at 3 s
+    playWith(vehicleAt + 72, {"\0\0\x40\x40", 4});  // its driver comes at 3 s
     EXPECT_EQ(dynMan->GetActiveCount(), cars - 1);
     session.Run(4);
     ASSERT_EQ(dynMan->GetActiveCount(), cars);
@@ -399,7 +400,7 @@ TEST_F(Replay, NamesWhatIsMissingAndLoadsLatecomers) {
 TEST_F(Replay, WhoseDriverHasLeftStandsInItsGarageWithTheEngineOff) {
     StartRace();
     session.Run(12);
-    session.Car(2).SetControlMode(remoteVehicle);  // and nothing is heard of it
+    session.Car(2).SetControlMode(remoteVehicle);  // a car of which nothing is heard any more
     session.Run(12);
     session.Unload();
     Play({});

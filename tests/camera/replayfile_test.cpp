@@ -37,7 +37,7 @@ struct ReplayFile : testing::Test {
     void Pass(float from, float to) {
         for (float time = from; time < to; time += 0.0025f) recorder.RecordQueue(eventQueues->stepA, time);
     }
-    std::vector<ReplayRecord> Finish() {  // without their payloads
+    std::vector<ReplayRecord> Finish() {  // returns the records without their payloads
         recorder.Finish();
         std::vector<ReplayRecord> records;
         for (int32_t i = 0; i < recording.GetGroupCount(); ++i)
@@ -56,13 +56,13 @@ struct ReplayFile : testing::Test {
     }
 };
 
-const std::string smallHeader = "//[[gT1.002]]\nZPLY\x66\x66\x86\x3F"s +   // 1.05
+const std::string smallHeader = "//[[gT1.002]]\nZPLY\x66\x66\x86\x3F"s +   // version 1.05
                                 "\1\0\0\0m\0\0\0\0\2\0\0\0sc\1\0\0\0p"s +  // mod, season, scene, path
                                 "\2\x85\xFE\xFF\1\0\0\0"s +  // focus, private qualifying, daytime, one entry
                                 "\2\3Ann\0"s + "w.veh" + std::string(27, 0) + "s" + std::string(31, 0) +
-                                "\1\2\3\4\5\6\7\x08"s + "\0\0\x80\x3F\xAE\xC5\x9D\xF4"s +  // from 1 s on
-                                "\2\0\0\0\3\0\0\0\0\0\x20\xC1"s +       // groups, records, -10
-                                "\0\0\x80\x3F\0\0\0\x40\0\0\x80\x3F"s;  // 1 s to 2 s
+                                "\1\2\3\4\5\6\7\x08"s + "\0\0\x80\x3F\xAE\xC5\x9D\xF4"s +  // start, no end
+                                "\2\0\0\0\3\0\0\0\0\0\x20\xC1"s +       // 2 groups, 3 records, the marker -10
+                                "\0\0\x80\x3F\0\0\0\x40\0\0\x80\x3F"s;  // start, end and duration in s
 const std::string firstGroup = "\0\0\x80\x3F\2\0"s + "\2\0\x22\x78\0"s + "\2\1\x26\x78\x28\x07"s;
 const std::string secondGroup = "\0\0\0\x40\1\0"s + "\2\0\x22\x78\0"s;
 const std::string smallFile = smallHeader + firstGroup + secondGroup;
@@ -187,7 +187,8 @@ TEST_F(ReplayFile, SteadyMotionIsThinnedOutButNeverThePlayers) {
 TEST(CheckPoints, TellSectorAndLapAtAnyTime) {
     const DataRoot root;
     CheckPointLists lists;
-    for (const GameEvent& event : {MakeCheckPoint(30, 20, 1, 0), MakeCheckPoint(99, 1, 2, 0),  // taken back
+    // The crossing at 99 s is void, since an earlier one follows it.
+    for (const GameEvent& event : {MakeCheckPoint(30, 20, 1, 0), MakeCheckPoint(99, 1, 2, 0),
                                    MakeCheckPoint(55, 45, 2, 0), MakeCheckPoint(70, 60, 0, 0)})
         lists.Add(event);
     const CheckPointInfo info = lists.GetInfo(2, 40);
@@ -230,7 +231,7 @@ TEST(ReplayClock, MovesByModeOrKeysAndStopsAtTheEnds) {
     const struct {
         int32_t mode;
         ReplayClock::Keys keys;
-        double after;  // s, a second later
+        double after;  // s, the clock's time one second later
     } cases[] = {{PlaybackMode::play, {}, 51},
                  {PlaybackMode::slowMotion, {}, 50.125},
                  {PlaybackMode::reverseScan, {}, 46},

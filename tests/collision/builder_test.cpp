@@ -18,7 +18,7 @@ TriangleMeshBuilder MakeRoof(double angle) {
 
 TEST(HeightFilter, RoundsShallowCreasesOnly) {
     const struct {
-        double angle, limit, lowest, highest;  // m, how far the ridge sinks
+        double angle, limit, lowest, highest;  // rad, m, and from where to where the ridge may sink in m
     } cases[] = {{0, 1, 0, 0}, {0.05, 1, 0.001, 0.02}, {0.05, 0.0005, 0.0005, 0.0005}, {0.5, 1, 0, 0}};
     for (const auto& c : cases) {
         TriangleMeshBuilder builder = MakeRoof(c.angle);
@@ -85,7 +85,8 @@ TEST(SegmentTree, FindsWhatPiercesATriangle) {
     tree.Allocate(100);
     for (int i = 0; i < 100; ++i) {
         const double x = i / 10 * 0.1, z = i % 10 * 0.1;
-        tree.segments[size_t(i)] = {{x, 0.1, z}, {x, -0.02 * (i % 10), z}};  // the first ends on the plane
+        // The first segment of each row ends on the plane of the triangle.
+        tree.segments[size_t(i)] = {{x, 0.1, z}, {x, -0.02 * (i % 10), z}};
     }
     ASSERT_TRUE(tree.Build());
     const Vec3d a{-0.05, 0, -0.05}, b{0.66, 0, -0.05}, c{-0.05, 0, 0.66};

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Which way round do corners look up?
+// The order of a triangle's corners decides which of its sides is ground.
 TEST(CollisionMesh, QuadFacesUp) {
     TriangleMeshBuilder builder;
     AddQuad(builder, {-1, 2, -1}, 2, 2);
@@ -20,7 +20,7 @@ TEST(CollisionMesh, QuadFacesUp) {
     EXPECT_EQ(hit.normal, Vec3d(0, 1, 0));
 }
 
-// The plane of every triangle, one by one.
+// The height of the highest triangle at a place, found by trying all of them.
 double DirectHeight(const CollisionMesh& mesh, double x, double z) {
     double highest = -1e9;
     for (const CollisionTriangle& t : mesh.triangles) {
@@ -51,7 +51,7 @@ TEST(HeightQuery, AgreesWithEveryTriangle) {
             EXPECT_NEAR(hit.height, DirectHeight(mesh, x, z), 1e-9);
         }
     }
-    // On lines of the mesh and of the grid too.
+    // Places on the edges of triangles and of the height grid's cells have a height, too.
     for (double x = -60; x <= 60; x += 0.9375)
         for (double z = -60; z <= 60; z += 7.5) ASSERT_TRUE(mesh.QueryHeight({x, 10, z}, 1)) << x << " " << z;
     EXPECT_FALSE(mesh.QueryHeight({std::nan(""), 0, 0}, 1));
@@ -63,7 +63,7 @@ TEST(HeightQuery, ChoosesTheNearestGroundWithinReach) {
     AddQuad(builder, {-10, 0, -10}, 20, 20);
     AddQuad(builder, {-10, 3, -10}, 20, 20, GroundAttributes(7));  // a bridge
     CollisionTriangleAttributes wall;
-    AddQuad(builder, {-10, 1, -10}, 20, 20, wall);  // no ground
+    AddQuad(builder, {-10, 1, -10}, 20, 20, wall);  // a wall is no ground
     CollisionMesh mesh;
     MakeGround(mesh, builder);
     mesh.surfaceOffsets = {0.25f};
@@ -76,7 +76,7 @@ TEST(HeightQuery, ChoosesTheNearestGroundWithinReach) {
     EXPECT_FALSE(mesh.QueryHeight({1, -1, 2}, 0.7));
     EXPECT_EQ(mesh.QueryHeight({1, 3.5, 2}, 1).triangle->surface, 7);
     CollisionMesh other = mesh;
-    EXPECT_FALSE(other.QueryHeight({1, 1, 2}, 1));  // not the grid's
+    EXPECT_FALSE(other.QueryHeight({1, 1, 2}, 1));  // the height grid is the first mesh's
 }
 
 TEST(HeightQuery, EdgesBulge) {
@@ -125,7 +125,8 @@ TEST(TriangleMeshBuilder, WeldsCornersAndDropsWhatIsNoTriangle) {
     CollisionTriangleAttributes late = GroundAttributes(1), early = GroundAttributes(2);
     early.filterId = 3;
     builder.AddTriangle({0, 0, 0}, {1, 0, 0}, {1, 0, 1}, late);
-    builder.AddTriangle({1, 0, 1}, {-0.0, 0, 0}, {1, 0, 0}, early);  // the same, its group comes first
+    // The same triangle once more is dropped, but its attributes count: they have the lower filter id.
+    builder.AddTriangle({1, 0, 1}, {-0.0, 0, 0}, {1, 0, 0}, early);
     builder.AddTriangle({0, 0, 0}, {0, 0, 0}, {1, 0, 1}, late);
     builder.AddTriangle({0, 0, 0}, {std::nan(""), 0, 0}, {1, 0, 1}, late);
     ASSERT_EQ(builder.Triangles().size(), 1u);
@@ -149,7 +150,7 @@ TEST(TriangleMeshBuilder, ParesSheetsAndBowTies) {
 
     TriangleMeshBuilder bowTie;
     AddQuad(bowTie, {0, 0, 0}, 1, 1);
-    AddQuad(bowTie, {1, 0, 1}, 1, 1);  // touches it in one corner
+    AddQuad(bowTie, {1, 0, 1}, 1, 1);  // touches the first quad in one corner
     EXPECT_EQ(bowTie.Corners().size(), 7u);
     bowTie.Finish();
     EXPECT_EQ(bowTie.Corners().size(), 8u);

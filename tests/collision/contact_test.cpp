@@ -25,14 +25,14 @@ TEST(Contacts, ABoxOnTheGroundTouchesWithItsUnderside) {
     MakeMoving(box, shape);
     const struct {
         double y;
-        size_t corners;                             // that touch
+        size_t corners;                             // of the box that touch the ground
     } cases[] = {{0.49, 4}, {0.501, 0}, {0.3, 0}};  // the last one has sunk through the shell
     for (const auto& c : cases) {
         Place(box, {0.3, c.y, 0.4}, {0, 0.2, 0});
         const auto contacts = Collect(track, box);
         size_t corners = 0;
         for (const CollisionContact& contact : contacts) {
-            // Its edges and its face touch those of the ground as well.
+            // The box's edges and its face touch those of the ground as well.
             const bool isCorner = contact.second.kind == ContactFeature::vertex;
             corners += isCorner;
             EXPECT_NEAR(contact.depth, 0.5 - c.y, 1e-12);
@@ -61,7 +61,7 @@ TEST(Contacts, CrossedEdgesTouchOnce) {
     upper = lower;
     const double quarter = std::numbers::pi / 4, reach = std::sqrt(0.5);
     Place(lower, {0, 0, 0}, {quarter, 0, 0});                     // an edge along x at the top
-    Place(upper, {0.1, 2 * reach - 0.01, 0.1}, {0, 0, quarter});  // one along z at the bottom
+    Place(upper, {0.1, 2 * reach - 0.01, 0.1}, {0, 0, quarter});  // an edge along z at the bottom
     const auto contacts = Collect(lower, upper);
     ASSERT_EQ(contacts.size(), 1u);
     EXPECT_EQ(contacts[0].first.kind, ContactFeature::edge);

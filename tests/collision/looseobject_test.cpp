@@ -51,7 +51,7 @@ TEST(LooseObjects, TakePropertiesFromTheMod) {
     EXPECT_EQ(loose.friction, 0.8);
 }
 
-// Physics says: it ends on the ground, still, and never has more energy than it began with.
+// Physics says: what falls ends on the ground, still, and never has more energy than it began with.
 TEST(LooseObjects, FallAndComeToRest) {
     LooseTrack track;
     track.SetGround(20, [](double x, double) { return 0.05 * x; });
@@ -62,7 +62,7 @@ TEST(LooseObjects, FallAndComeToRest) {
     CollisionObject* const objects[] = {&Cone(0), collisionObjects.Find(ObjectKind::sign, 0)};
     for (CollisionObject* entry : objects)
         track.Release(*entry, 0, entry->loose->position, {0.5, 0, 0}, {0.1, 0.05, 0.2});
-    // The speed is half a step ahead of the place.
+    // A body's velocity is half a step ahead of its position, so the height is taken at that time, too.
     const auto getEnergy = [](const CollisionObject& entry) {
         const pTavik::pmRigidBody& body = entry.loose->body;
         const double height = body.position.y + body.velocity.y * LooseObjectBody::passStep / 2;
@@ -106,7 +106,7 @@ TEST(LooseObjects, ASignOfOneSheetComesToRestOnEitherSide) {
     }
 }
 
-// Where a car has pressed it, below the shell that carries it.
+// A car can press an object into the ground, below the shell that carries it.
 TEST(LooseObjects, ComeUpFromUnderTheGround) {
     LooseTrack track;
     track.SetGround(20, [](double x, double) { return 0.05 * x; });
@@ -143,7 +143,7 @@ TEST(LooseObjects, WakeWhenHitAndRestAgain) {
     track.Run(20);
     const Vec3d place = Cone(1).loose->body.position;
     EXPECT_GT(place.x, 0.3);
-    track.Run(40);  // awake for 25 s, held still for 30 s
+    track.Run(40);  // an object is awake for 25 s, and then held still for 30 s
     EXPECT_TRUE(collisionObjects.active.empty());
     EXPECT_LT((Cone(1).loose->body.position - place).Length(), 0.02);
 
@@ -153,7 +153,7 @@ TEST(LooseObjects, WakeWhenHitAndRestAgain) {
     EXPECT_LT((Cone(1).loose->body.position - Vec3d(0, 0.5, 0)).Length(), 1e-6);
     EXPECT_LT((Cone(1).loose->instance->GetPosition() - Vec3(0, 0.5f, 0)).Length(), 1e-6f);
 
-    // The new session's clock begins at 0: the last one's times are no states of this one.
+    // A new session has begun, and its clock at 0. Times of the last session must not count in it.
     TakePosted();
     track.Release(Cone(1), 7, {0, 0.5, 0}, {});
     const std::vector<GameEvent> again = TakePosted();
@@ -161,7 +161,8 @@ TEST(LooseObjects, WakeWhenHitAndRestAgain) {
     EXPECT_EQ(again[0].time, 2);
 }
 
-// The collision body of a person's car is a hundred times as heavy as the car that takes its impulses.
+// The collision body of a person's car is a hundred times as heavy as the car itself, to which its impulses
+// are handed on.
 TEST(CollisionPass, APersonsCarIsNotThrownBack) {
     constexpr double mass = 1100, speed = 2;
     for (const int squares : {1, 5}) {
@@ -240,11 +241,11 @@ TEST(LooseObjects, AreDrawnAtTheFramesTime) {
     UpdateObjectGraphics(10.05);
     EXPECT_NEAR(cone.GetPosition().x, 0.1, 1e-6);
     EXPECT_NEAR(cone.GetOrientation().y, 0.05, 1e-6);
-    UpdateObjectGraphics(10.2);  // not published again: the last time
+    UpdateObjectGraphics(10.2);  // over 0.1 s after its state the cone is moved for the last time
     UpdateObjectGraphics(10.3);
     EXPECT_NEAR(cone.GetPosition().x, 0.4, 1e-5);
 
-    // A replay shows another place, and the live one afterwards.
+    // A replay shows the cone at another place. Afterwards it is shown where it really is.
     Cone(0).loose->body.position = {7, 50, 0};
     PostCollisionObjectState(Cone(0));
     const GameEvent recorded = TakePosted().back();
@@ -284,7 +285,7 @@ TEST(LooseObjects, StatesTravelAsEvents) {
     EXPECT_NEAR((body.velocity - Vec3d(2, -4, 0.5)).Length(), 0, 0.1);
     EXPECT_EQ(body.angularMomentum.x, 0.5);
     EXPECT_EQ(Cone(0).loose->stateTime, 3);
-    event.Put(0, int16_t(1));  // there is none
+    event.Put(0, int16_t(1));  // there is no such cone
     ApplyReceivedObjectState(event);
     event.Put(0, int16_t(-1));
     ApplyRecordedObjectState(event);
@@ -322,7 +323,7 @@ TEST(LooseObjects, PartsComeOffVehicles) {
     RemoveVehiclePart(slot, frontWing);
     EXPECT_TRUE(collisionObjects.active.empty());
     TakePosted();
-    ApplyReceivedObjectState(posted[0]);  // the same from another player
+    ApplyReceivedObjectState(posted[0]);  // the same state, from another player
     EXPECT_TRUE(TakePosted().empty()) << "it stood nowhere before";
     EXPECT_NEAR(entry.loose->body.velocity.y, 5, 0.1);
     RemoveVehiclePart(slot, frontWing);

@@ -38,7 +38,7 @@ struct LooseTrack {
             TranslateInstanceVertices(instance, -place);
         return instance;
     }
-    // Ground of that height, n squares of 1 m to a side, with one rough surface.
+    // Lays n x n squares of ground around the origin: `height` tells it for x and z. Their surface is rough.
     void SetGround(int n, const std::function<double(double, double)>& height, double spacing = 1) {
         specialFX->materials.assign(1, {});
         specialFX->materials[0].collisionFriction = 0.6f;
@@ -54,7 +54,7 @@ struct LooseTrack {
     void Run(double seconds) {
         for (const double end = time + seconds; time < end;) Pass();
     }
-    // Lets go of a loose object where it is, with that motion.
+    // Puts a loose object at a place and lets go of it there, with the given motion.
     static void Release(CollisionObject& entry, double now, const Vec3d& position, const Vec3d& velocity,
                         const Vec3d& momentum = {}) {
         CollisionObjectState state;

@@ -23,7 +23,7 @@ TEST(CollisionQueries, BoxesAndSegmentsFindWhatTheyTouch) {
     mesh.CollectTrianglesInBox(box, list);
     EXPECT_TRUE(covers(list, 2.5, 3.2) && covers(list, 2.2, 3.8));
     EXPECT_LT(list.size(), 30u);
-    box.max[1] = -0.06f;  // under the shell
+    box.max[1] = -0.06f;  // below the shell of the ground
     mesh.CollectTrianglesInBox(box, list);
     EXPECT_TRUE(list.empty());
 
@@ -32,7 +32,7 @@ TEST(CollisionQueries, BoxesAndSegmentsFindWhatTheyTouch) {
     const Vec3d crossing = from + (to - from) * (0.5 / 0.6);
     EXPECT_TRUE(covers(list, crossing.x, crossing.z));
     EXPECT_LT(list.size(), 200u);
-    mesh.CollectTrianglesAlongSegment(from, Vec3d(1, 0, 1), list);  // stays above
+    mesh.CollectTrianglesAlongSegment(from, Vec3d(1, 0, 1), list);  // stays above the ground
     EXPECT_TRUE(list.empty());
 }
 
@@ -50,7 +50,7 @@ TEST(CollisionQueries, DistanceBesideATriangle) {
 TEST(CollisionQueries, LayersAreLaidOntoTheGround) {
     TriangleMeshBuilder builder;
     AddQuad(builder, {-10, 0, -10}, 20, 20);
-    const CollisionTriangleAttributes layer;  // does not answer itself
+    const CollisionTriangleAttributes layer;  // no ground itself
     builder.AddTriangle({0, -0.1, 0}, {2, 0.1, 0}, {2, 0.3, 2}, layer);
     CollisionMesh mesh;
     MakeGround(mesh, builder);
@@ -59,7 +59,8 @@ TEST(CollisionQueries, LayersAreLaidOntoTheGround) {
         mesh.DrapeTriangle(triangle, 0.01, 0.002, std::vector<bool>(mesh.vertices.size()));
         for (int k = 0; k < 3; ++k) {
             const Vec3d& corner = mesh.GetCorner(triangle, k);
-            EXPECT_DOUBLE_EQ(corner.y, corner.z == 2 ? 0.3 : 0.012);  // too far above: it stays
+            // One corner is too far above the ground and stays where it is.
+            EXPECT_DOUBLE_EQ(corner.y, corner.z == 2 ? 0.3 : 0.012);
         }
     }
 }
@@ -120,7 +121,7 @@ TEST_F(CollisionCache, RefusesDamage) {
     EXPECT_FALSE(read.ReadCache("none.cbash"));
     for (size_t length = 0; length < bytes.size(); length += length < 100 ? 1 : 61)
         EXPECT_FALSE(isRead(bytes.substr(0, length))) << length;
-    // The reserved word and the name at the end are free.
+    // A change is noticed anywhere but in the reserved word and the name at the end of the file.
     const size_t checked = bytes.size() - 4 - sizeof "track.cbash";
     for (size_t i = 0; i < checked; i += i < 100 ? 1 : 13)
         for (const char change : {'\x01', '\x80'}) {

@@ -90,8 +90,8 @@ TEST(SceneMesh, ALayerLiesOnTheGroundAndDoesNotLiftTheRoadBesideIt) {
     TriangleMeshBuilder builder;
     for (int i = 0; i < 4; ++i) {
         AddQuad(builder, {-2, 0, 2.0 * i}, 2, 2);                      // road
-        AddQuad(builder, {0, 0, 2.0 * i}, 2, 2, GroundAttributes(1));  // gravel beside it,
-        AddQuad(builder, {0.5, -0.1, 2.0 * i}, 3, 2);                  // and what lies below that
+        AddQuad(builder, {0, 0, 2.0 * i}, 2, 2, GroundAttributes(1));  // gravel beside the road
+        AddQuad(builder, {0.5, -0.1, 2.0 * i}, 3, 2);                  // the ground below the gravel
     }
     CollisionMesh mesh;
     MakeGround(mesh, builder);
@@ -164,7 +164,7 @@ TEST(SceneMesh, InstancesAreCentredInPlace) {
     CentreInstance(cone, 0.7f);
     EXPECT_LT((getWorld() - before).Length(), 1e-5f);
     EXPECT_LT(std::fabs(GetVertexBox(cone).max[1] - 0.5f), 1e-5f);
-    // Bodies and instances turn the same way.
+    // The same angles turn a rigid body and an instance the same way.
     Matrix33d orientation;
     orientation.SetEuler(Vec3d(cone.GetOrientation()));
     const Vec3d turned =

@@ -22,10 +22,10 @@ TEST(SearchGrid, FindsEveryPairOnce) {
         if (laidOut) grid.Init();
         CollisionObject middle, big, edge, outside, far;
         middle.sphere = {{0, 0, 0}, 1};       // in four cells
-        big.sphere = {{3, 0, 3}, 12};         // in many
-        edge.sphere = {{40, 0, 5}, 3};        // reaches over the edge
-        outside.sphere = {{45, 0, 5}, 2.5f};  // lies beyond it
-        far.sphere = {{0, 90, 0}, 1};         // above
+        big.sphere = {{3, 0, 3}, 12};         // in many cells
+        edge.sphere = {{40, 0, 5}, 3};        // reaches over the grid's edge
+        outside.sphere = {{45, 0, 5}, 2.5f};  // lies beyond the edge
+        far.sphere = {{0, 90, 0}, 1};         // high above the others
         middle.activeIndex = 0, big.activeIndex = 1, edge.activeIndex = 2;
         for (CollisionObject* entry : {&middle, &big, &edge}) grid.AddActive(*entry);
         for (CollisionObject* entry : {&outside, &far}) grid.AddResting(*entry);

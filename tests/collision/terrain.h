@@ -23,7 +23,7 @@ inline void AddQuad(TriangleMeshBuilder& builder, const Vec3d& low, double sizeX
     builder.AddTriangle(low, low + x + z, low + z, attributes);
 }
 
-// n x n squares around the origin.
+// Adds ground of n x n squares around the origin.
 inline void AddTerrain(TriangleMeshBuilder& builder, int n, double spacing,
                        const std::function<double(double, double)>& height) {
     std::vector<Vec3d> points;
@@ -51,7 +51,7 @@ inline void MakeGround(CollisionMesh& mesh, TriangleMeshBuilder& builder) {
     mesh.BuildHeightGrid(heightGrid);
 }
 
-// A closed box around the origin, as a moving mesh; n x n squares to a side.
+// Adds a closed box around the origin, as moving meshes have it. Each side has n x n squares.
 inline void AddBox(TriangleMeshBuilder& builder, const Vec3d& size, int n = 1) {
     for (int axis = 0; axis < 3; ++axis)
         for (const double side : {-0.5, 0.5}) {

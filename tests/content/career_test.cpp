@@ -29,7 +29,8 @@ constexpr std::string_view modFile = "Forgeyard/KVN/example.kvn";
 constexpr std::string_view upgradesFile = "Forgeyard/Vehicles/Wren/wren_upgrades.ini";
 constexpr std::string_view careerFile = "Forgeyard/UserData/Tess/example.cch";
 
-// The example mod, with lines that go before its own and with a price for its cars, and the profile "Tess".
+// The example mod with a price for its cars, and a new profile, "Tess". `modLines` go before the mod's own
+// lines.
 struct CareerSession : Session {
     explicit CareerSession(const std::string& modLines = "")
         : Session(1, [&](StartFolder& folder) {
@@ -62,7 +63,7 @@ struct CareerSession : Session {
             game->SetRaceGridPlaces(career.GetCurrentRaceSession());
         });
     }
-    // The slots in their order, each with so many laps.
+    // All cars finish in the order of their slots, each after the given number of laps.
     void Finish(int laps) const {
         for (VehicleSlot& slot : field::Slots()) {
             slot.scoring->SetPlace(slot.index + 1);
@@ -189,7 +190,7 @@ TEST(CareerFile, ComesBackAsItWasWritten) {
     EXPECT_THAT(session.ReadTrace(), testing::Not(HasSubstr(".cch")));
 }
 
-// As when the profile is copied to another machine.
+// The content lies in another folder after the profile has been copied to another machine.
 TEST(CareerFile, KeepsItsVehiclesWhereverTheContentLies) {
     const CareerSession session;
     CareerSeason& season = session.Enter(2);
@@ -271,7 +272,8 @@ TEST(CareerFile, EachModHasItsOwnWithTheChoicesMadeInIt) {
     EXPECT_THAT(playerFile->vehicleFile.current, testing::EndsWith("WREN_84.VEH"));
     EXPECT_EQ(playerFile->playerLivery.current, "gold.tga");
 
-    // As for a new profile that is then not made.
+    // The career is reset for a new profile. When that is then not made, saving must leave the old file
+    // alone.
     career.Reset();
     EXPECT_TRUE(playerFile->Save());
     EXPECT_THAT(session.Read(careerFile), HasSubstr("Money=5011"));
@@ -401,7 +403,7 @@ TEST(CareerSessions, AReplayCountsForNothing) {
     ASSERT_TRUE(session.Load());
     replayMan->state = ReplayMan::playback;
     steward->Restart();
-    replayMan->state = 0;  // as when it has been closed
+    replayMan->state = 0;  // as when the replay has been closed
     session.Finish(10);
     career.session.ownTime = 60;
     session.Unload();
@@ -450,7 +452,7 @@ TEST(SessionSimulation, WhoIsOnHisWayWhenQualifyingIsSkippedGetsHisTime) {
     playerFile->Current().numQualSessions.SetClamped(1);
     session.SetUpWeekend(3, 8);
     ASSERT_TRUE(session.Load());
-    game->SetSimTime(steward->times.phaseEnd - 20);  // s: nobody else can begin a lap
+    game->SetSimTime(steward->times.phaseEnd - 20);  // 20 s before the end, so nobody else begins a lap
     for (const int out : {1, 2}) {
         VehicleScoring& score = *session.Slot(out).scoring;
         session.Slot(out).pitState->SetDriving();
@@ -477,7 +479,7 @@ TEST(SessionSimulation, ARaceByTheClockLastsItsTimeHoweverLateItBegan) {
     game->SetSimTime(start);
     game->SetSessionPhase(SessionPhase::green);
     steward->times.Begin(start, start + length);
-    session.Slot(2).inSession = false;  // as in a heat that it has no part in
+    session.Slot(2).inSession = false;  // as in a heat in which this car has no part
     SimulateRestOfSession(nullptr);
     EXPECT_GT(steward->GetLeader().scoring->finishTime, length - SessionSimulation::stepLength);
     EXPECT_EQ(session.Slot(2).scoring->laps, 0);
@@ -600,7 +602,7 @@ TEST(CareerSeason, KeepsItsRulesWhenTheProgramEndsInAReplayOfAnotherSeries) {
     playerFile->SetGameMode(replayMode);
     ASSERT_TRUE(game->LoadMod("other"));
     ASSERT_TRUE(playerFile->Save());
-    FolderRegistry::Get().modName.clear();  // the program ends and begins
+    FolderRegistry::Get().modName.clear();  // the program ends and is started again
     career.Reset();
     session.Reload();
     EXPECT_EQ(playerFile->gameDescription.current, "example.kvn");
@@ -650,7 +652,7 @@ TEST(CareerSeason, EqualPointsGoByTheBetterFinishes) {
 
 TEST(CareerSeason, IsWonOverBothTracks) {
     CareerSession session;
-    session.Enter(2, 1, 0);  // it has a race all the same
+    session.Enter(2, 1, 0);  // no races chosen: there is one all the same
     for (const char* track : {"Larkfield", "Rookmoor"}) {
         ASSERT_TRUE(session.LoadSeasonRace());
         EXPECT_EQ(GetCurrentTrackEntry()->name, track);
@@ -684,7 +686,7 @@ TEST(CareerSeason, IsWonOverBothTracks) {
     EXPECT_GT(career.Money, 5000);
 }
 
-// As when the window is closed: no button has ended the session.
+// The player breaks off as by closing the window: no button has ended the session.
 TEST(CareerSeason, GoesOnAfterABreakBehindWhatHasCounted) {
     CareerSession session;
     session.Enter(2, 1);

@@ -35,7 +35,7 @@ TEST(FilterExpression, PassesClassWords) {
             << c.expression << " on " << c.words;
 }
 
-// A car of a few lines below the vehicles folder.
+// A car whose file has a few lines, in a folder below that of all vehicles.
 class VehicleFile : public testing::Test {
   protected:
     VehicleFile() {
@@ -62,7 +62,8 @@ class VehicleFile : public testing::Test {
 };
 
 TEST_F(VehicleFile, DescribesTheVehicle) {
-    root.Write("Forgeyard\\Vehicles\\Team\\up.ini", "");  // the folder above serves too
+    // The file of the upgrades may lie in the folder above the car's.
+    root.Write("Forgeyard\\Vehicles\\Team\\up.ini", "");
     Write("CarSkins\\Red.dds", ""), Write("CarSkins\\Red.txt", "Painter=\"Ada\"\n");
     Write("car.tga", ""), Write("other.tga", "");
     ASSERT_EQ(Read("Team=\"Works\"\nNumber=\"12345678\"\nClasses=\"b, A  c a\"\nCategory=\"GT,GT3\"\n"

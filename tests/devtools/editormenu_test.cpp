@@ -28,7 +28,7 @@ TEST(PuppetMasterTest, ShowsItsMenuWhileDrivingAndPutsNewBarsBesideTheOpenOnes) 
         EXPECT_EQ(platform::FindToolBar("FFBBar") != nullptr, open);
     }
 
-    platform::DeleteToolBar("MatProps");  // the track has one, at the left edge
+    platform::DeleteToolBar("MatProps");  // the track brings this bar, at the left edge
     vidMan->screenWidth = vidMan->uiWidth = 1000, vidMan->uiHeight = 700;
     ASSERT_TRUE(platform::DefineToolBar("db_bar position='500 20' size='200 300'"));
     for (const auto& [width, x, y] : {std::tuple{299, 701, 0}, {300, 200, 0}, {500, 499, 599}}) {
@@ -44,5 +44,5 @@ TEST(PuppetMasterTest, ShowsItsMenuWhileDrivingAndPutsNewBarsBesideTheOpenOnes) 
     config->UseHDRProcess = true;
     puppetMaster->SelectEditor(PuppetMaster::mainMenu);
     EXPECT_TRUE(bar.Has("Toggle Post fx Menus"));
-    EXPECT_EQ(folded(), "false");  // as it was left
+    EXPECT_EQ(folded(), "false");  // the bar is as it was left
 }

@@ -78,7 +78,7 @@ struct Editing : testing::Test {
             session.Run(seconds);
         }
     }
-    // The new file is written beside the old one first: a folder of that name is in its way.
+    // Saving first writes a new file beside the old one. A folder with the new file's name is in its way.
     void BlockWriting(const std::string& file, bool blocked) {
         for (const std::string& obstacle : {file + ".new", std::string(StripExtension(file)) + ".TMP"})
             ASSERT_TRUE(blocked ? platform::CreateFolder(obstacle) : platform::RemoveFolderTree(obstacle));
@@ -98,7 +98,7 @@ struct EditedCameras : Editing {
         bar.Press("Enter Camera Editor", "Toggle Fly");
         GetEditorView()->SetViewport(0, 0, 1280, 960);  // there is no screen to give it a size
     }
-    // Along +z.
+    // Puts the editor's view at `eye`, looking along +z.
     static void LookFrom(const Vec3& eye) { GetEditorView()->SetPositionAndOrientation(-eye, {}); }
     void DragAround(const Vec3& point) {
         LookFrom(point - Vec3(0, 0, 5));
@@ -420,7 +420,7 @@ TEST_F(EditedHud, EveryPageOpensButNoneOnAWideScreen) {
     EXPECT_EQ(onScreen->mfdMode, MfdPage::raceInfo);
     bar.Press("Return To Editor Hub");
     Frame();
-    vidMan->uiWidth = 1066, vidMan->uiHeight = 800;  // the part of 1280 x 800 that is as good as 4:3
+    vidMan->uiWidth = 1066, vidMan->uiHeight = 800;  // the 4:3 part of 1280 x 800, in whole pixels
     bar.Press("Enter HUD Editor", "Return To Editor Hub");
     Frame();
     vidMan->uiWidth = vidMan->uiHeight * 16 / 9;
@@ -436,7 +436,7 @@ struct EditedPicture : Editing {
         : Editing([](StartFolder&) { config->UseHDRProcess = config->UsePostFX = true; },
                   Session::inSmallWindow) {}
 
-    // The bars are not to be in the picture.
+    // Measures the picture without the tool bars.
     float GetBrightness() {
         for (const auto& open : platform::GetToolBars()) open->Define("", "hide");
         Frame();
@@ -550,7 +550,8 @@ TEST_F(EditedLamps, TheViewedCarsLightsAndWipersAreTuned) {
 
 TEST_F(EditedPicture, ShadowSplitsStayInOrder) {
     session.SetUpRace(0, 1);
-    playerFile->shadows.SetClamped(0);  // software draws them slowly: the maps come after the last frame
+    // Shadows are slow in software. So the session has none, and the maps are made after its last frame.
+    playerFile->shadows.SetClamped(0);
     ASSERT_TRUE(session.Load());
     ASSERT_EQ(vidMan->trackScene->CreateCascadedShadowMap(64, 3, 0), 0);
     CascadedShadowMap& maps = *vidMan->trackScene->shadowMaps;

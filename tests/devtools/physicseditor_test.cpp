@@ -82,7 +82,7 @@ TEST_F(PhysicsEditorTest, EveryTypeComesBackFromItsFileAndMovesOnAlike) {
         const BarHand bar = NewConstraint(std::string(Constraint::GetTypeName(type)),
                                           {"body 0", "body 1", "body 2", "body 3"});
         for (const std::string& entry : bar.Entries()) {
-            const bool geared = type >= Gearbox;  // how far its gears have slipped is not saved
+            const bool geared = type >= Gearbox;  // how far such gears have slipped is not saved
             if (entry.starts_with("Damper Rate")) bar.Set(entry, "0.7"s);
             if (entry.starts_with("Spring Rate") && !geared) bar.Set(entry, "3"s);
             if (entry.starts_with("Max Error") && !geared) bar.Set(entry, "inf"s);
@@ -135,7 +135,7 @@ TEST_F(PhysicsEditorTest, APendulumSwingsWithItsPeriod) {
 
     EXPECT_GT(main.Get<double>("Penultimate Total % Change"), main.Get<double>("Last Iter Total % Change"));
     main.Press("Clear Dynamic Variables", "Test Convergence");
-    tool.Step(5), tool.Step(5);  // just one step
+    tool.Step(5), tool.Step(5);  // the test ends after a single step
     EXPECT_FALSE(main.Get<bool>("Run Physics"));
     EXPECT_LT(main.Get<double>("Kinetic Energy (J)"), 1e-8);
 }
@@ -191,8 +191,10 @@ TEST_F(PhysicsEditorTest, AConstraintKeepsItsParametersConsistent) {
         EXPECT_EQ(bar.Get<std::string>(other), shown) << entry;
     }
     EXPECT_DOUBLE_EQ(bar.Get<double>("Potential Energy (J)"), 25);
+    // A drag of the mouse enters huge numbers. Each moves to the next level, however slow the drag is. A
+    // smaller number has been typed.
     for (const auto& [entered, stability] :
-         {std::pair(1e7, 17 * 17 / 256.0), {-2.5e6, 1.0}, {1000.0, 256.0}}) {  // the second: a slow drag
+         {std::pair(1e7, 17 * 17 / 256.0), {-2.5e6, 1.0}, {1000.0, 256.0}}) {
         bar.Set("Spring Stability", entered);
         EXPECT_EQ(bar.Get<double>("Spring Stability"), stability) << entered;
     }
@@ -285,7 +287,7 @@ TEST_F(PhysicsEditorTest, ABackupBringsTheModelBackAndGetsBackupsOfItsOwn) {
 
 TEST_F(PhysicsEditorTest, SavingIntoAVehicleFileKeepsTheRestOfTheVehicle) {
     const std::string vehicle = "// A car\n[GENERAL]\nMass=600\n\n[ENGINE]\nRPMTorque=(0,0,0)\n";
-    platform::CreateFolder("pTool");  // the name counts from it
+    platform::CreateFolder("pTool");  // "../cars/my.hdv" below is a path from this folder
     root.Write("cars\\my.hdv",
                vehicle + "\n\t[SystemParameters]\nSampleRate=400\n [RigidBody]\nName=\"old\"\n");
     main.Set("System Name", "../cars/my.hdv"s);

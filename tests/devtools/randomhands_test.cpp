@@ -24,7 +24,7 @@ struct EditorHands : testing::Test {
     void Load() {
         session.Unload();
         if (!session.Load()) throw std::runtime_error(session.ReadTrace());
-        vidMan->uiWidth = vidMan->uiHeight * 4 / 3;  // for the HUD's editor
+        vidMan->uiWidth = vidMan->uiHeight * 4 / 3;  // the HUD's editor needs a 4:3 screen
         platform::DefineToolBar("db_bar visible=true");
     }
     void Frame() { session.Run(session.stepsPerFrame * 0.0025); }

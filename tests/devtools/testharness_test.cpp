@@ -199,7 +199,7 @@ TEST_F(TireToolTest, GoesOnWithoutAFileAndSpoilsNone) {
     EXPECT_THAT(root.ReadTrace(), HasSubstr("Could not find tire file \"pTool\\something.tgm\""));
     EXPECT_THAT(root.Read("model_full.tgm"), HasSubstr("[Node]"));
     root.Write("pTool\\something.tgm", wrenTyre);
-    bar.Press("Save File");  // the built-in tyre's tables are not the Wren's
+    bar.Press("Save File");  // not done: the tables are the built-in tyre's, not the Wren's
     EXPECT_EQ(root.Read("pTool\\something.tgm"), wrenTyre);
 
     root.Write("pTool\\bad.tgm", "[QuasiStaticAnalysis]\nNumLayers=many\n");

@@ -44,12 +44,12 @@ TEST(ConfigLine, ReadsNumbersByKey) {
     bool on = false;
     EXPECT_TRUE(line.ReadBools("On", on));
     EXPECT_TRUE(on);
-    EXPECT_FALSE(line.ReadInts("Size", count));  // its key ends in a blank
+    EXPECT_FALSE(line.ReadInts("Size", count));  // the key in the line is "Size "
     EXPECT_TRUE(line.ReadInts("Size ", count));
     EXPECT_EQ(count, 4);
     EXPECT_FALSE(line.ReadInts("ount", count));
 
-    // Too few values: what was there is stored, the rest stays.
+    // When a line has too few values, those are stored, and the other outputs keep theirs.
     line.Normalize("Pos=(1,2)");
     float x = 9, y = 9, z = 9;
     EXPECT_FALSE(line.ReadFloats("Pos", x, y, z));
@@ -66,7 +66,7 @@ TEST(ConfigLine, ReadsNumbersByKey) {
 TEST(ConfigLine, ChangesNumbers) {
     const struct {
         const char* line;
-        double result;  // from 10
+        double result;  // when the value was 10
         bool read;
     } cases[] = {{"Mass=4", 4, true},       {"Mass+=(4)", 14, true}, {"Mass-=4", 6, true},
                  {"mass*=4", 40, true},     {"Mass/=4", 2.5, true},  {"Mass/=0", 10, false},
@@ -86,7 +86,7 @@ TEST(ConfigLine, ReadsTexts) {
     line.Normalize("Name=\"My Car\" Rest=1");
     EXPECT_TRUE(line.ReadQuoted("NAME", text));
     EXPECT_EQ(text, "My Car");
-    EXPECT_FALSE(line.ReadQuoted("Rest", text));  // only the line's first key
+    EXPECT_FALSE(line.ReadQuoted("Rest", text));  // a text is read only for the line's first key
     line.Normalize("File=a b.txt");
     EXPECT_TRUE(line.ReadQuoted("File", text));
     EXPECT_EQ(text, "A B.TXT");

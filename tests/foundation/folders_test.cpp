@@ -24,7 +24,7 @@ class Folders : public testing::Test {
 
 TEST_F(Folders, ScansFilesFoldersAndArchives) {
     folder.Write("Cars\\b.veh", ""), folder.Write("Cars\\Deep\\a.veh", ""), folder.Write("Cars\\x.txt", "");
-    folder.Write("Cars\\._b.veh", "");  // of a Mac
+    folder.Write("Cars\\._b.veh", "");  // a companion file from a Mac, which no scan lists
     folder.Write("Cars\\Deep\\pack.mas", PackArchive({{"A.VEH", ""}, {"C.VEH", ""}}));
     folder.Write("other.mas", PackArchive({{"D.VEH", ""}}));
     MasArchive* archive = nullptr;

@@ -8,7 +8,7 @@
 namespace {
 
 TEST(Linear, SolvesSmallSystems) {
-    double three[3][4] = {{0, 2, 1, 7}, {1, 0, 1, 4}, {2, 1, 0, 4}};  // needs exchanged rows
+    double three[3][4] = {{0, 2, 1, 7}, {1, 0, 1, 4}, {2, 1, 0, 4}};  // its rows must be exchanged
     ASSERT_EQ(SolveLinear3(three), 0);
     for (int i = 0; i < 3; ++i) EXPECT_NEAR(three[i][3], i + 1, 1e-14);
 
@@ -42,7 +42,8 @@ TEST(Linear, EigenvectorsRebuildTheMatrix) {
 }
 
 TEST(Linear, SparseSolverFillsInAndReadsTheLowerTriangleOnly) {
-    // An arrow with its head first fills in completely; beside it stands a chain.
+    // The first seven rows are an arrow: only the first row, the first column and the diagonal are filled.
+    // Solving fills in the rest of them. The other rows are a chain.
     constexpr int n = 14;
     std::mt19937 random(7);
     double pattern[n][n] = {}, dense[n][n + 1] = {}, lower[n][n], vector[n];

@@ -41,7 +41,7 @@ TEST_F(MasManager, OpensFilesFromArchivesAndFolders) {
     MasSetDiskFiles(false);
     EXPECT_EQ(Content(MasOpenFile("both.txt")), "archived");
     EXPECT_EQ(Content(MasOpenFile("both.txt", {.keep = true, .allowLoose = true})), "loose");
-    EXPECT_EQ(Content(MasOpenFile("both.txt")), "loose");  // kept
+    EXPECT_EQ(Content(MasOpenFile("both.txt")), "loose");  // it was opened with `keep`, so it is cached
 
     EXPECT_EQ(MasFindArchiveFor("any/road.gmt"), "TRACK.mas");
     std::ignore = MasOpenFile("any/road.gmt", {.keep = true});
@@ -109,7 +109,8 @@ TEST_F(MasManager, TheArchivesOfTheNearestFolderCountMost) {
     auto team = std::make_unique<FolderArchives>(UpperCase(cars) + "MOD\\TEAM\\", cars);
     EXPECT_EQ(read(), "team mod all");
     EXPECT_FALSE(MasHasFile("above"));
-    const auto mod = std::make_unique<FolderArchives>(cars + "Mod\\", cars);  // by another thread
+    // Another thread may open a folder's archives while those of another folder are in use.
+    const auto mod = std::make_unique<FolderArchives>(cars + "Mod\\", cars);
     EXPECT_EQ(read(), "mod mod all");
     team.reset();
     EXPECT_TRUE(MasIsPackageMode());
@@ -132,7 +133,7 @@ TEST_F(MasManager, ACarDoesNotFindTheLooseFilesOfTheOneBefore) {
 
 TEST_F(MasManager, RefusesDamagedArchives) {
     const std::string good = PackArchive({{"x.txt", "some text"}, {"y.txt", std::string(900, 'y')}});
-    // Changes a number of the directory behind its scrambling.
+    // Changes a number in the archive's directory, which is scrambled.
     const auto patched = [&](size_t at, uint32_t value) {
         std::string bytes = good;
         uint8_t* const block = reinterpret_cast<uint8_t*>(bytes.data()) + at / 16 * 16;
@@ -161,7 +162,7 @@ TEST_F(MasManager, RefusesDamagedArchives) {
         EXPECT_EQ(archive, nullptr);
         EXPECT_THAT(GetEngineError().text, testing::HasSubstr(c.reason));
     }
-    // A damaged file is found out when it is opened.
+    // The archive opens although one of its files is damaged. That shows when the file itself is opened.
     std::string bytes = good;
     bytes.back() ^= 0x40;
     folder.Write("bad.mas", bytes);
@@ -176,7 +177,7 @@ TEST_F(MasManager, CountsReferencesOfSearchFolders) {
     folder.Write("Maps\\a.txt", "a");
     FolderRegistry::Get().SetUserDataRoot(folder.Path() + "Maps");
     folder.Write("Maps\\Deep\\b.txt", "b");
-    EXPECT_EQ(MasAddSearchPath("deep"), 0);  // below the data root
+    EXPECT_EQ(MasAddSearchPath("deep"), 0);  // found below the data root
     EXPECT_EQ(MasAddSearchPath("deep\\"), -3);
     EXPECT_EQ(MasRemoveSearchPath("deep"), 0);
     EXPECT_NE(MasOpenFile("b.txt"), nullptr);

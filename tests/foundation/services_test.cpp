@@ -93,7 +93,7 @@ TEST(TraceLog, WritesWhatMattersAndHidesPasswords) {
     TraceLog::Open("", "kelvane trace=2 +Password  \"open sesame\" +x");
     TRACE(2, "entry %d", 7);
     TRACE(3, "too fine");
-    TRACE(1, "\xD6st and \xC4\x8C\xC3\xA1slav");  // the second has a letter outside of Latin-1
+    TRACE(1, "\xD6st and \xC4\x8C\xC3\xA1slav");  // the second word has a letter outside of Latin-1
     TraceLog::Close();
     const std::string log = folder.Read("trace.txt");
     EXPECT_THAT(log, testing::HasSubstr("before the file"));

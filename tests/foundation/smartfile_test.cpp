@@ -27,7 +27,7 @@ TEST(SmartFile, EveryKindReadsBackWhatItWrote) {
 
         std::string line;
         uint32_t number = 0;
-        ASSERT_TRUE(file.OpenRead(c.name)) << c.name;  // the header line is passed
+        ASSERT_TRUE(file.OpenRead(c.name)) << c.name;  // passes over the header line
         for (int pass = 0; pass < 2; ++pass) {
             EXPECT_TRUE(file.Gets(line));
             EXPECT_EQ(line, "line 1");
@@ -133,7 +133,7 @@ TEST(SmartFile, ReplacesWholeFilesOnlyWhenTheNewOneIsComplete) {
     ASSERT_TRUE(WriteWholeFile("Player.txt", "old"));
     ASSERT_TRUE(WriteWholeFile("Player.txt", "new"));
     EXPECT_EQ(ReadWholeFile("player.TXT"), "new");
-    // The new one cannot be made: the old one stays.
+    // Where the new file cannot be written, the old one stays.
     folder.Write("Player.txt.new\\blocked", "");
     EXPECT_FALSE(WriteWholeFile("Player.txt", "lost"));
     EXPECT_EQ(ReadWholeFile("Player.txt"), "new");

@@ -36,9 +36,9 @@ TEST(Vector, TurnsAboutAxesOfBodyAndWorld) {
     ExpectNear(-world.Column(2), Vec3d{-1, 0, 0});
     Matrix33 body;
     body.SetEuler(0, 1.5707964f, 0);
-    world.RotateAxisAngle(0.1, {1, 0, 0});  // the world's x axis is its own: nothing moves forward
+    world.RotateAxisAngle(0.1, {1, 0, 0});  // about the world's x axis, along which it looks: it still does
     ExpectNear(-world.Column(2), Vec3d{-1, 0, 0});
-    body.RotateAxisAngle(0.1f, {1, 0, 0});  // its own x axis: it looks up
+    body.RotateAxisAngle(0.1f, {1, 0, 0});  // about the body's own x axis: it looks up
     EXPECT_NEAR((-body.Column(2)).y, std::sin(0.1), 1e-6);
 
     const Vec3d axis = Vec3d{1, 2, 3}.Normalized();

@@ -1,4 +1,4 @@
-// A target that refuses its own seeds would have the fuzzer try nothing but the refusal.
+// Every fuzz target accepts its own seeds. If it refused them, the fuzzer would only ever try the refusal.
 #include <gtest/gtest.h>
 
 #include "../../fuzz/mutator.h"
@@ -8,7 +8,7 @@ namespace {
 struct FuzzTargets : testing::TestWithParam<size_t> {};
 
 TEST_P(FuzzTargets, AcceptTheirSeeds) {
-    constexpr size_t mostSeeds = 2;  // of a reader
+    constexpr size_t mostSeeds = 2;  // tried for each reader
     const std::unique_ptr<FuzzTarget> target = GetTargetKinds()[GetParam()].make();
     for (const Reader& reader : target->readers) {
         EXPECT_FALSE(reader.seeds.empty()) << reader.name;

@@ -68,7 +68,7 @@ TEST(Config, KeepsDefaultsForWhatItCannotRead) {
     Config read;
     read.ParseCommandLine("");
     const Config fresh;
-    EXPECT_EQ(read.FSAA, fresh.FSAA);  // stands in no section
+    EXPECT_EQ(read.FSAA, fresh.FSAA);  // the file has it outside of any section
     EXPECT_EQ(read.VSync, fresh.VSync);
     EXPECT_EQ(read.VideoMode, fresh.VideoMode);
     EXPECT_EQ(read.MaximumVidRes.width, fresh.MaximumVidRes.width);

@@ -30,7 +30,8 @@ TEST(Dispatcher, ReachesTheSlotThatAnEventNames) {
 
     DispatchEvent(Make(EventCategory::system, SystemEvent::SpeedComp, {0, 255}, 255));
     EXPECT_EQ(slot.vehicle->assistLevel, 1);
-    DispatchEvent(Make(EventCategory::system, SystemEvent::SpeedComp, {0}, 255));  // of another field
+    // An event that tells of one car, while there are two, was meant for another field.
+    DispatchEvent(Make(EventCategory::system, SystemEvent::SpeedComp, {0}, 255));
     EXPECT_EQ(slot.vehicle->assistLevel, 1);
 
     DispatchEvent(Make(EventCategory::misc, MiscEvent::AdjFormLaps, {7, 0xFE}, 255));
@@ -55,7 +56,7 @@ TEST(Dispatcher, EffectsOfStepsWaitForTheMainThread) {
     VehicleGraphics& graphics = *dynMan->slots[1].vehicle->graphics;
     const GameEvent effect = Make(EventCategory::vfx, VfxEvent::Terrain, {8, 0, 0, 0, 0, 0}, 1);
     std::thread([&] {
-        eventQueues->stepB.MergePending();  // the steps' thread
+        eventQueues->stepB.MergePending();  // makes this the thread of the steps
         PostEventCopy(effect);
         eventQueues->Process(eventQueues->stepB);
     }).join();

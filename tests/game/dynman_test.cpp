@@ -118,7 +118,8 @@ TEST_F(DynManTest, TeamMatesShareAPitGroup) {
     EXPECT_EQ(dynMan->slots[16].garageSpot, 2);
     EXPECT_TRUE(steward->pitBoxes.numbersStale);
 
-    // The field of the next weekend is in use before its vehicles are loaded.
+    // For the next weekend slots are in use before they are loaded. Garages that they had in the last one
+    // must not count as taken.
     for (const int i : {15, 16}) dynMan->slots[size_t(i)].Unload();
     dynMan->slots[16].AssignPit();
     EXPECT_EQ(dynMan->slots[16].garageSpot, 0);

@@ -106,8 +106,8 @@ TEST_F(EarlierVersion, ItsReplayIsUnderstood) {
 }
 
 TEST_F(EarlierVersion, ItsMessagesAreUnderstood) {
-    const std::string stream = ReadFixture(folder + "sent.bin");  // each behind its length
-    std::map<std::string, GameEvent> events;                      // the last of each kind
+    const std::string stream = ReadFixture(folder + "sent.bin");  // messages, each after its length
+    std::map<std::string, GameEvent> events;                      // the last message of each type
     for (size_t at = 0; at < stream.size();) {
         const auto length = size_t(uint8_t(stream[at]));
         const std::vector<uint8_t> message(&stream[at + 1], &stream[at + 1] + length);
@@ -139,7 +139,7 @@ TEST_F(EarlierVersion, ItsMessagesAreUnderstood) {
     EXPECT_EQ(std::tuple(penalty.kind, penalty.seconds, penalty.lapsToDeduct), std::tuple(0, 10, 2));
     const LapAdjustment laps = LapAdjustment::Read(events["Misc::ChangeLaps"]);
     EXPECT_EQ(std::pair(laps.slot, laps.change), std::pair(uint8_t(1), int8_t(-5)));
-    const DentBody dent = DentBody::Read(events["VFX::DentBody"]);  // on the rear right
+    const DentBody dent = DentBody::Read(events["VFX::DentBody"]);  // a dent on the rear right
     EXPECT_LT(dent.point.x, 0);
     EXPECT_LT(dent.point.z, -1);
     EXPECT_EQ(ObjectLocation::Read(events["Location::Cone"]).index, 11);

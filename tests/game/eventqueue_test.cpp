@@ -64,7 +64,7 @@ TEST(EventQueue, ManyThreadsHandOverWithoutLoss) {
                 ++posted;
             }
         });
-    std::vector<int> next(threads, 0);  // each thread's events keep their order
+    std::vector<int> next(threads, 0);  // number of each thread's next event: they keep their order
     std::vector<GameEvent*> events;
     while (received < threads * perThread) {
         queues.stepA.MergePending();

@@ -24,7 +24,7 @@ void PostTask(const std::function<void()>& task) {
     std::thread([&] { game->RunOnMainThread(task); }).join();
 }
 
-// The positions of the texts in the log, each searched for behind the one before.
+// Whether the log has the texts in this order.
 bool StandInOrder(std::string_view log, std::initializer_list<std::string_view> texts) {
     size_t position = 0;
     for (const std::string_view text : texts) {
@@ -133,7 +133,7 @@ TEST(Game, StepsSeeTheStepTimeAndHandWorkToTheMainThread) {
     physicsThread->Stop();
     EXPECT_EQ(timeInStep, 0.0125);
     EXPECT_FALSE(options->endProgram);
-    game->Run();  // what is left is done when it ends
+    game->Run();  // before it ends it does the work that was handed over
     EXPECT_TRUE(options->endProgram);
 }
 
@@ -142,10 +142,10 @@ TEST(Game, AFrameHoldsTheStepsUpButNotWhileItWaitsForTheScreen) {
     const NullGraphics graphics;
     playerFile->activeSleepTime.SetClamped(5);  // two steps
     playerFile->inactiveSleepTime.SetClamped(5);
-    int steps = 0;  // under the step lock
+    int steps = 0;  // guarded by the step lock
     physicsThread->SetSteps([&] { ++steps; }, nullptr);
     physicsThread->Start();
-    game->SetState(GameState::Run);  // else anybody may change what steps read
+    game->SetState(GameState::Run);  // in other states every thread counts as holding the steps
     EXPECT_FALSE(HoldsSteps());
     {
         const FrameLock frame;
@@ -209,7 +209,7 @@ TEST(Game, LoadsAModByFileNameOrTitle) {
     EXPECT_EQ(playerFile->gameDescription.current, club);
     EXPECT_EQ(playerFile->vehicleFilter.current, "CLUB");
     EXPECT_EQ(playerFile->season.current, "Summer");
-    // What cannot be found leaves the loaded one alone.
+    // When a mod cannot be found, the one that is loaded stays.
     EXPECT_FALSE(game->LoadMod("Club Cup", "9.9"));
     EXPECT_FALSE(game->LoadMod("nowhere"));
     EXPECT_EQ(playerFile->gameDescription.current, club);

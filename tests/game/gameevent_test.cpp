@@ -72,7 +72,8 @@ TEST(EventPacking, VectorsKeepTheirStepsAndSaturate) {
                      {{1e9f, -1e9f, -infinity}, {32767.984375f, -4095.9921875f, -32767.984375f}},
                      {{NAN, 4095.9921875f, 0.007f}, {0, 4095.9921875f, 0}}};
     for (const auto& c : positions) EXPECT_EQ(UnpackPosition(PackPosition(c.position)), c.kept);
-    // x in the low 22 bits, then the low 10 of y; z, then the high 10 of y.
+    // The first word has x in its low 22 bits and above it the low 10 bits of y, the second one z and the
+    // high 10 bits of y.
     EXPECT_EQ(PackPosition({-1.0f / 64, 1025.0f / 128, 1.0f / 64}), (PackedPosition{0x7FFFFF, 0x400001}));
 
     const struct {

@@ -57,7 +57,7 @@ TEST(PlayerFile, FindsTheProfileThatIsWanted) {
         fresh.raceStintOffset.SetClamped(name[0] == 'A' ? 1 : 2);
         ASSERT_TRUE(fresh.CreateProfile(name)) << name;
     }
-    ASSERT_TRUE(profile.LoadProfile());  // the one made last
+    ASSERT_TRUE(profile.LoadProfile());  // the profile that was made last
     EXPECT_EQ(profile.GetDriverName(), "B: ___Finn");
     EXPECT_EQ(profile.raceStintOffset, 2);
 
@@ -69,7 +69,7 @@ TEST(PlayerFile, FindsTheProfileThatIsWanted) {
     EXPECT_EQ(profile.raceStintOffset, 1);
     EXPECT_EQ(profile.GetProfileName(), "Ada");
 
-    // What a file does not say has its default, not the last profile's value.
+    // A setting that a file lacks gets its default, not the last profile's value.
     folder.Write("Forgeyard\\UserData\\Old\\Old.plr", "Starting Pos=\"3\"\n");
     ASSERT_TRUE(profile.LoadFile("Old\\Old.plr"));
     EXPECT_EQ(profile.startingPos, 3);

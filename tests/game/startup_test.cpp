@@ -56,7 +56,8 @@ TEST(Startup, EndsWithAMessageWithoutAMod) {
 TEST(Startup, RefusesASecondInstance) {
     const StartFolder folder;
     platform::NamedLock first;
-    // Its holder is another process in real life: a lock file's holders are its open files.
+    // In real life another process holds the lock. Here it is the test itself: a second opening of the lock
+    // file is refused all the same.
     ASSERT_TRUE(first.Take("Global\\Kelvane2Editor_APP_MUTEX_"));
     testing::internal::CaptureStderr();
     EXPECT_EQ(RunProgram("trace=2"), 1);
@@ -76,7 +77,7 @@ TEST(Startup, TakesTheCommandLineFromItsFileAndTheStartFolderFromThere) {
     folder.AddExampleContent("inner/data");
     folder.Write("commandline.txt", "+multiple +skipoptions +path=inner trace=2\nsecond line\n");
     const std::string trace = "inner/data/Forgeyard/UserData/Log/trace.txt";
-    // The running program is asked to end, as the host does it.
+    // Asks the running program to end, with the signal that the operating system sends.
     std::thread host([&] {
         while (folder.Read(trace).find("VidMan::Restart") == std::string::npos) std::this_thread::yield();
         std::raise(SIGTERM);
@@ -105,7 +106,7 @@ TEST(PluginManager, LoadsLibrariesAndTellsThemWhatHappens) {
 
     pluginManager->NotifyEnterDriving();
     pluginManager->CollectStreamText("<Lap/>");
-    pluginManager->CollectStreamText(std::string(100000, 'x'));  // too much at once
+    pluginManager->CollectStreamText(std::string(100000, 'x'));  // too long a text, which is dropped
     pluginManager->UpdateFrame();
     pluginManager->UpdateFrame();
     pluginManager->WriteCustomOptions();
@@ -136,7 +137,7 @@ TEST(PluginManager, APluginThatThrowsIsNamedAndNotCalledAgain) {
     EXPECT_THAT(root.ReadTrace(), ContainsRegex("paid.so\" failed.*: no licence"));
 }
 
-// It wants all that there is, and notes which operations are called.
+// A plug-in that wants all that there is, and notes which of its operations are called.
 struct CuriousPlugin : PluginObject {
     std::set<std::string> calls;
     std::set<int32_t> vehicles;
@@ -199,7 +200,7 @@ TEST(PluginManager, ADriveBeginsAndEndsOnceAlsoWhenTheSessionEndsInTheCar) {
     record.version = 1, record.object = &plugin, record.destroy = [](PluginObject*) {};
     ASSERT_TRUE(session.Load());
     session.Restart();
-    options->skipOptions = false;  // as with menus, when the host has gone
+    options->skipOptions = false;  // as for a client with menus whose host has gone
     session.Unload();
     EXPECT_EQ(plugin.told, "enter leave enter leave ") << "one drive for each session";
 }
@@ -227,7 +228,7 @@ TEST(AutoMode, StartsARaceWhenNobodyTouchesAnything) {
     const DataRoot root;
     autoMode->Reset();
     autoMode->Update();
-    EXPECT_FALSE(autoMode->IsActive());  // off
+    EXPECT_FALSE(autoMode->IsActive());  // the automatic start is off
     config->Mode = Config::QuickRace;
     config->LaunchTime = 1000;
     autoMode->Update();

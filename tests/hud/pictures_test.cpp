@@ -48,7 +48,7 @@ struct DrawnHud : testing::Test {
                     },
                     Session::inSmallWindow};
 
-    // On the grid, last of six.
+    // The player stands on the grid, last of six.
     void SetUp() override {
         session.SetUpRace(5, 8);
         playerFile->startingPos.SetClamped(6);
@@ -222,12 +222,12 @@ TEST_F(DrawnHud, WrapsCutsAndExpiresTextsAndLabelsTheNearestFirst) {
                 testing::MatchesRegex("012345[6-9]*"));
     EXPECT_FALSE(box.Setup("KELVANEFTHUD", 0, "missing.tga", 0, 0, 1, 1, 1, Anchor::topLeft));
 
-    hudLayout.params[HudParam::TVOP_MCfont] = 9;  // there are two
+    hudLayout.params[HudParam::TVOP_MCfont] = 9;  // there are only two fonts
     EXPECT_EQ(hudLayout.GetMessageFontName(), "KELVANEFTHUD");
 
     const OwnedFont font(LoadFont("ARIAL.TTF", "ARIAL", 12, 400, opaqueWhite, 0, Font::deviceDrawn));
     AddScreenMessage("soon gone", 10, 10, 0, 0, 2);
-    for (const size_t left : {1u, 1u, 0u}) {  // its two seconds begin when it is first seen
+    for (const size_t left : {1u, 1u, 0u}) {  // the message's 2 s begin when it is first drawn
         vidMan->realTimeSinceRestart += 1.5;
         DrawScreenMessages();
         EXPECT_EQ(CountScreenMessages(), left);

@@ -109,7 +109,7 @@ TEST(Readouts, ShowUnitsSplitsAndLampsOfTheViewedCar) {
     EXPECT_EQ(Text(TextKind::FuelAmountAndLapsHeader) + Text(TextKind::FuelAmountAndLaps), "FUEL:");
     replayMan->viewActive = false;
 
-    VehicleScoring& score = *session.Slot().scoring;  // has just driven its best lap
+    VehicleScoring& score = *session.Slot().scoring;  // the player has just driven his best lap
     score.lapTiming = lapTimed, score.laps = 2, score.sector = 0, score.lapStart = 200;
     score.SetLapTime(0, 62), score.SetLapTime(1, score.current.lap = score.bestLap = 61.5f);
     EXPECT_EQ(Text(TextKind::CurrentSectorGap), "-00:00.500");
@@ -199,7 +199,7 @@ TEST(DisplayKeys, PageAndSwitchTheDisplayAndRememberIt) {
         EXPECT_EQ(onScreen->mfdMode, page);
     }
     Press(session, CC_DisplayMode);
-    Press(session, CC_ToggleMFDC);  // its number is what the pit page has stored
+    Press(session, CC_ToggleMFDC);  // the stored number of the pit page must not count as this key's
     EXPECT_EQ(box(), HudElement::aidsMfd);
     for (const uint32_t shown : {uint32_t(HudElement::statusPicture), 0u}) {
         Press(session, CC_ToggleMFDD);
@@ -217,7 +217,7 @@ TEST(DisplayKeys, PageAndSwitchTheDisplayAndRememberIt) {
         Press(session, CC_DisplayMode);
         EXPECT_EQ(box(), 0u);
     }
-    playerFile->hudTachometer.SetClamped(0);  // in the menus, which he visits in the middle of a session
+    playerFile->hudTachometer.SetClamped(0);  // as the player may do in the menus, in the middle of a session
     ShowChosenHudParts();
     EXPECT_EQ(hudState.overlay.raceHudPage->flags, HudElement::statBar);
 

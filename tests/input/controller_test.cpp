@@ -45,7 +45,7 @@ TEST_F(ControllerFile, EachProfileKeepsItsOwn) {
     controller->AxisZoneOf(3, 7).current.centre = 0.25f;
     ASSERT_TRUE(controller->Save());
     Assignment(CC_Horn) = {0, ScanCode::j};
-    controller->LoadForProfile(ann);  // is loaded already
+    controller->LoadForProfile(ann);  // does nothing: this profile's file is loaded already
     EXPECT_TRUE(Assignment(CC_Horn).IsKey());
 
     ASSERT_TRUE(controller->CreateFile(bob, "Controller", true));
@@ -74,7 +74,7 @@ TEST_F(ControllerFile, ControlsWaitForTheDeviceThatTheyWereAssignedOn) {
         Assignment(control) = {++device, JoystickElement::LowerHalf(0)};
         controller->NoteDevice(Assignment(control));
     }
-    controller->AxisZoneOf(0, 0).current = {0, 1, 1, 1, 1};  // a pedal's
+    controller->AxisZoneOf(0, 0).current = {0, 1, 1, 1, 1};  // the zone of a pedal
     controller->ignoreControllers.SetClamped(1);
     ASSERT_TRUE(controller->CreateFile(MakePath(Folder::controllers), "Set", false));
     EXPECT_THAT(*ReadWholeFile(MakePath(Folder::controllers, "Set.ini")),
@@ -105,7 +105,7 @@ TEST_F(ControllerFile, ControlsWaitForTheDeviceThatTheyWereAssignedOn) {
     }
 }
 
-// Evenings with one player's devices, whose axes rest as given.
+// One player's evenings, each with other devices plugged in. Their axes rest at the given values.
 class Evenings : public ControllerFile {
   protected:
     struct Device {
@@ -127,7 +127,8 @@ class Evenings : public ControllerFile {
         controller->LoadForProfile(ann);
         PlugIn(list);
     }
-    // A wheel's axis, and a pedal that rests at its low end.
+    // Assigns the first axis of one device to steering, and a pedal that rests at its low end to the
+    // throttle.
     static void AssignDriving(int steering, int throttle, int pedal) {
         Assignment(CC_SteerLeft) = {steering, JoystickElement::LowerHalf(0)};
         Assignment(CC_SteerRight) = {steering, JoystickElement::UpperHalf(0)};
@@ -152,12 +153,12 @@ TEST_F(Evenings, ANewWheelTakesThePlaceOfTheOldOneIfItDrivesAlike) {
     controller->NoteDevice(Assignment(CC_Throttle));
     ASSERT_TRUE(controller->CreateFile(ann, "Controller", false));
     const std::pair<std::vector<Device>, const char*> evenings[] = {
-        {{pressed}, ","},  // its pedal runs the other way
+        {{pressed}, ","},  // the new pedal runs the other way
         {{pedals}, ","},
         {{box}, ","},
         {{box, alike}, "New Wheel,New Wheel"},
-        {{pressed}, "New Wheel,New Wheel"},  // a foot on the pedal
-        {{wheel, alike}, "Wheel,Wheel"}};    // it had only been switched off
+        {{pressed}, "New Wheel,New Wheel"},  // a known wheel, with a foot on the pedal
+        {{wheel, alike}, "Wheel,Wheel"}};    // the old wheel is back
     for (const auto& [list, drivers] : evenings) {
         Begin(list);
         EXPECT_EQ(GetDrivers(), drivers) << list[0].name;
@@ -170,7 +171,7 @@ TEST_F(Evenings, DevicesThatNoFileNamesAreNotedOnceAllAreThere) {
     const int first = hwInput->GetDeviceName(0) == "Base" ? 1 : 2;
     AssignDriving(first, 3 - first, 0);
     ASSERT_TRUE(controller->CreateFile(MakePath(Folder::controllers), "Own", false));
-    ASSERT_TRUE(controller->CreateFile(ann, "Controller", false));  // it names none either
+    ASSERT_TRUE(controller->CreateFile(ann, "Controller", false));  // this file names no device either
     for (const bool loadsSet : {false, true}) {
         Begin({pedals, box});
         if (loadsSet) {
@@ -249,7 +250,7 @@ TEST_F(ControllerFile, ANewProfileBeginsWithTheSetOfWhatIsPluggedIn) {
     EXPECT_EQ(controller->speedSensitiveSteering, 0.7f);
     EXPECT_EQ(controller->autoReverse, 1);
 
-    // Its driver numbers the triggers last, and the shoulders after the sticks.
+    // This pad's driver numbers the triggers last, and the shoulders after the sticks.
     constexpr int leftTrigger = 4, rightTrigger = 5, rightShoulder = 10;
     VirtualController pad({.name = "Nobody's Pad", .axes = 6, .hats = 0, .buttons = 15, .isPad = true});
     for (const int trigger : {leftTrigger, rightTrigger}) pad.SetAxis(trigger, 0);
@@ -277,7 +278,7 @@ TEST_F(ControllerFile, ANewProfileIsDrivenByAStickThatIsCentredElseByKeys) {
     };
     for (const auto& [axes, secondAxis, throttle, speedSensitiveSteering] :
          {Plugged{0, 0, "A_KEY", 0.7f},  // a box of buttons
-          {3, 0, "A_KEY", 0.7f},         // a wheel of an unknown make, whose pedal rests there
+          {3, 0, "A_KEY", 0.7f},         // a wheel of an unknown make, whose pedal rests at 0
           {3, 0.5, "JOY1 Y-", 0}}) {
         VirtualController device({.axes = axes});
         device.SetAxis(1, secondAxis);

@@ -64,7 +64,7 @@ TEST_F(Controls, PedalKeysRampAtTheirRates) {
     HoldControl(CC_Throttle, false), HoldControl(CC_ClutchIn, false), HoldControl(CC_Brake, true);
     controller->brakeSensitivity.SetClamped(0);
     const VehicleControls controls = Drive(40);
-    EXPECT_NEAR(controls.throttle, 0.25, 1e-4);  // faster than it rose
+    EXPECT_NEAR(controls.throttle, 0.25, 1e-4);  // the throttle falls faster than it rises
     EXPECT_NEAR(controls.brake, 0.5 * 0.5, 1e-4);
     EXPECT_NEAR(controls.clutch, 0.8, 1e-4);
 }
@@ -92,7 +92,7 @@ TEST_F(Controls, KeysAreReleasedAsFastAsTheSettingSays) {
 }
 
 TEST_F(Controls, TheHighestGearButtonWins) {
-    EXPECT_EQ(Drive().gear, -2);  // no lever, which could stand in neutral
+    EXPECT_EQ(Drive().gear, -2);  // no gear chosen: there is no lever that could stand in neutral
     HoldControl(CC_Gear_3, false);
     EXPECT_EQ(Drive().gear, 0);
     for (const auto& [control, gear] :
@@ -102,7 +102,7 @@ TEST_F(Controls, TheHighestGearButtonWins) {
     }
     controller->gearSelectButtonHold.SetClamped(false);
     hwInput->SetDefaultControlModes();
-    EXPECT_EQ(Drive().gear, -2);  // now they count only as they go down
+    EXPECT_EQ(Drive().gear, -2);  // now gear buttons count only as they go down
 }
 
 TEST_F(Controls, TheFrameViewShiftsOncePerPress) {
@@ -118,7 +118,7 @@ TEST_F(Controls, TheRingInterpolatesAndExtrapolatesALittle) {
     ControlSampleRing ring;
     EXPECT_EQ(ring.Read(5).throttle, 0);
     ControlEntries entries;
-    for (int i = 0; i < 40; ++i) {  // the samples 8 to 39 stay
+    for (int i = 0; i < 40; ++i) {  // the ring keeps the samples 8 to 39
         entries[CC_Throttle].value = float(i) / 50;
         entries[CC_Brake].value = entries[CC_RearFlap].value = i == 39;
         ring.Push(i, entries);
@@ -142,7 +142,7 @@ TEST_F(Controls, TheFilterKeepsANoisyAxisStill) {
         ring.Push(i, entries);
     }
     EXPECT_EQ(ring.Read(9).throttle, 0.5f);
-    EXPECT_EQ(ring.Read(9).brake, 1);  // not picked
+    EXPECT_EQ(ring.Read(9).brake, 1);  // the filter is not chosen for the brake
 }
 
 struct PedalPlugin : PluginObject {

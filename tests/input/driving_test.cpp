@@ -27,7 +27,8 @@ class Driving : public InputTest {
         car->model.StartEngine(true);
         while (car->Speed() < speed && car->time < 30) wheel->Drive(0, 1, 0), Step(), car->Step();
     }
-    // The mean push of the wheel to the right, 1 at full strength, while it is held there at that speed.
+    // The mean force on the steering wheel while it is held at one angle and the car keeps one speed. 1 is a
+    // push to the right at full strength.
     double Feel(double speed, double steering) {
         Start(speed);
         SteeringForce force;
@@ -50,7 +51,7 @@ TEST_F(Driving, TheWheelPushesBackMoreWithSpeedAndLessOnceTheFrontSlides) {
     controller->steerRatioSpeed.SetClamped(0);
     const double slow = Feel(10, 0.1), fast = Feel(20, 0.1);
     EXPECT_LT(slow, -0.02);
-    EXPECT_NEAR(fast / slow, 4, 0.5);  // as the side force
+    EXPECT_NEAR(fast / slow, 4, 0.5);  // as the tyres' side force, with the square of the speed
     EXPECT_NEAR(Feel(20, -0.1), -fast, 0.01);
     const double gripping = Feel(20, 0.45), sliding = Feel(20, 1);
     EXPECT_LT(gripping, -0.5);

@@ -14,7 +14,7 @@ namespace {
 
 using Description = platform::EffectDescription;
 
-// The library's virtual controllers have no motors that push: these note what they are told.
+// An effect that notes what it is told: the library's virtual controllers have no motors that push.
 struct NotedEffect : platform::Effect {
     std::vector<NotedEffect*>& list;
     Description description;
@@ -65,7 +65,7 @@ class Forces : public InputTest {
         hwInput->joysticks[0].motors = std::make_unique<NotingMotors>(effects);
         forceFeedback->ResetEffects();
     }
-    // The first of that kind; a jolt is the force that ends.
+    // The first effect of a kind. Two have a constant force: the steering force lasts, and a jolt `ends`.
     NotedEffect* Find(Description::Kind kind, bool ends = false) const {
         const auto found = std::ranges::find_if(effects, [&](const NotedEffect* effect) {
             return effect->description.kind == kind &&
@@ -194,7 +194,7 @@ TEST_F(Forces, AKerbShakesAndPulls) {
     EXPECT_NEAR(rumble.description.period, 100000, 1);
     EXPECT_EQ(rumble.description.magnitude, 2000);
     EXPECT_EQ(rumble.description.level, 3000);
-    Roll(80, {&kerb});  // too little to feel
+    Roll(80, {&kerb});  // too small a change to feel
     EXPECT_EQ(rumble.changes, 1);
     Roll(3.9f, {&kerb});
     EXPECT_EQ(rumble.description.magnitude, 0);
@@ -209,7 +209,7 @@ TEST_F(Forces, APadRumblesOnGravelAndRestsWhenPaused) {
     controller->ffbType.SetClamped(ffbGamepad);
     device.emplace(VirtualController::Make{.rumbles = true});
     hwInput->Reinitialise();
-    model->torque = 0.5;  // which it cannot hold, only hum
+    model->torque = 0.5;  // a pad cannot push, so it hums
     Roll(150, {&gravel});
     EXPECT_NEAR(device->lightMotor, 0.08 + 0.06, 0.001);
     EXPECT_EQ(device->heavyMotor, 0);

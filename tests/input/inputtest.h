@@ -23,7 +23,7 @@ class InputTest : public testing::Test {
         Step(steps);
         hwInput->Update();
     }
-    // What the car gets in the last of so many steps.
+    // Runs steps, and gives what the car gets in the last one.
     VehicleControls Drive(int steps = 1) {
         VehicleControls controls;
         for (int i = 0; i < steps; ++i)

@@ -91,7 +91,7 @@ TEST_F(Joystick, PulledOutItPressesNothingAndPluggedInItIsBack) {
     ASSERT_EQ(Drive().throttle, 1);
 
     pad.reset();
-    const VehicleControls controls = Drive();  // before anybody has noticed
+    const VehicleControls controls = Drive();  // before the game has noticed
     EXPECT_EQ(controls.throttle, 0);
     EXPECT_EQ(controls.steering, 0);
     Notice();

@@ -31,7 +31,7 @@ TEST_F(Keyboard, WhatIsTypedWithinOneSlowFrameKeepsOrderAndModifiers) {
 }
 
 TEST_F(Keyboard, AHeldKeyIsTypedAgainAndAFullQueueDropsKeys) {
-    HoldKey(S::f1, true), HoldKey(S::f1, true);  // the host's repeat does not count
+    HoldKey(S::f1, true), HoldKey(S::f1, true);  // the operating system's repeat does not count
     Frame(240);
     EXPECT_EQ(Typed(), Codes(3, S::f1));
     for (int key = 2; key < 28; ++key) HoldKey(key, true);
@@ -60,12 +60,12 @@ TEST_F(Keyboard, MessagesThatNobodyPollsLeaveTheKeysAsTheyAre) {
 TEST_F(Keyboard, KeyTestsGoByTheKeysMode) {
     for (const int key : {S::space, S::minus, S::backspace, S::a}) HoldKey(key, true);
     Frame();
-    Frame(200);  // past the first repeat
+    Frame(200);  // long enough for held keys to repeat
     EXPECT_FALSE(IsKeyTriggeredInFrame(S::space));
     EXPECT_TRUE(IsKeyTriggeredInFrame(S::minus));
     EXPECT_FALSE(IsKeyTriggered(S::minus));
     EXPECT_TRUE(IsKeyTriggered(S::backspace));
-    EXPECT_TRUE(IsKeyTriggered(S::a));  // as its control, the throttle
+    EXPECT_TRUE(IsKeyTriggered(S::a));  // goes by the mode of its control, the throttle
     hwInput->keyboard.SetTextEntryKeyModes();
     EXPECT_FALSE(IsKeyTriggered(S::backspace));
 }
@@ -83,7 +83,7 @@ TEST_F(Keyboard, AKeyThatIsHeldWhileTextEntryBeginsOrEndsIsNotPressedAnew) {
     HoldKey(S::a, true);
     Frame();
     hwInput->keyboard.ownerMask = KeyboardDevice::ownedByTextEntry;
-    Frame(250);  // past the first repeat
+    Frame(250);  // long enough for a held key to repeat
     EXPECT_EQ(Typed(), Codes{});
     HoldKey(S::l, true);
     Frame();
@@ -277,7 +277,7 @@ TEST_F(Mouse, PointsIntoAPictureThatTheWindowShowsScaled) {
     mouse.Confine(true);
     EXPECT_EQ(MoveTo(170, 120), std::pair(320, 240));
     const int before = mouse.movedX;
-    MoveTo(160, 120);  // where the pointer has been put
+    MoveTo(160, 120);  // the pointer has been put there by the game itself
     EXPECT_EQ(mouse.movedX, before);
 }
 

@@ -20,7 +20,7 @@ class Newcomer {
     Newcomer(const Vehicle& vehicle, const Waypoint& start) : car(vehicle), at(&start) {}
 
     int waypointsPassed = 0;
-    float farthestOffRoad = -100;  // m; below 0 inside its edge
+    float farthestOffRoad = -100;  // m beyond the road's edge; below 0 on the road
 
     void Step() {
         if (++steps % (Game::stepsPerSecond / 10) != 0) return;
@@ -115,7 +115,7 @@ TEST(GamePad, AssignedInTheGarageItShakesInTheNextDrive) {
     ASSERT_GT(hwInput->GetUsedJoystickCount(), 0);
     ASSERT_TRUE(controller->Load("Gamepad"));
     GoToRealtime();
-    playerFile->autopit.SetClamped(1);  // wished for, but not in use: as where a host forbids it
+    playerFile->autopit.SetClamped(1);  // the aid is wished for but not in use, as where a host forbids it
     forceFeedback->AddExternalForce({1e5, 0, 0}, {});
     session.Step();
     EXPECT_GT(pad.heavyMotor, 0.3);

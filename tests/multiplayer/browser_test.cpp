@@ -35,7 +35,7 @@ TEST(ServerBrowser, SortsTheListAndJoinsOnlyWithTheServersMod) {
         "]");
     ASSERT_TRUE(Eventually([&] { return !browser.IsQueryRunning(); }));
     for (const auto column : {browser.nameColumn, browser.pingColumn, browser.nameColumn}) {
-        browser.SortServerList(column);  // each turns the direction
+        browser.SortServerList(column);  // each call turns the direction
         EXPECT_EQ(browser.matchmaker.GetServer(0)->serverName, "A");
     }
 
@@ -62,7 +62,7 @@ TEST(ServerBrowser, AHostPublishesItsStateButNotItsPassword) {
     mpFile->joinPassword.Set("sesame");
     mpFile->minimumAI.SetClamped(2);
     FolderRegistry::Get().ScanComponents();
-    // Another version of the mod comes while the program runs.
+    // Another version of the mod is installed while the program runs.
     rig.Write("Packages/example.kvmod", "package");
     const std::string file = "Forgeyard/KVN/example.kvn";
     std::string definition = rig.Read(file);

@@ -37,7 +37,8 @@ class NetClient : public testing::Test {
         return state;
     }
 
-    // Steps, and follows the game from state to state as the program does.
+    // Runs the client until the condition holds, and follows the game from state to state as the program
+    // does.
     bool Until(const std::function<bool()>& done) {
         return Eventually([&] {
             if (done()) return true;
@@ -70,7 +71,7 @@ class NetClient : public testing::Test {
         TakeSlot();
     }
 
-    // The host's car stands in its garage, or that far from it on the track.
+    // Tells the client where the host's car is: in its garage, or at `offset` from there on the track.
     void HearOfHost(const Vec3& offset) {
         const VehicleSlot& slot = client.Slot(0);
         ASSERT_TRUE(Until([&] { return slot.IsInUse(); }));
@@ -117,7 +118,7 @@ TEST_F(NetClient, IsToldWhyItCannotJoin) {
     expectRefusal("Banned from server.");
 }
 
-// Both had confirmed it while their tracks loaded.
+// While their tracks load, two players can have the same car confirmed.
 TEST_F(NetClient, TakesAnotherCarWhereSomebodyElseWasFirstAndCopiesAreForbidden) {
     career.vehicles.clear();  // else it tells the new car's livery
     ValidateSelectedSkin();
@@ -230,14 +231,15 @@ TEST_F(NetClient, FollowsToTheGridOfARaceAndOnToTheNextTrack) {
     host.Tell(SystemEvent::SyncNotify, Hex("01  00"));
     host.Tell(SystemEvent::NetRestart, Hex("0a"));
     TakeSlot();
-    EXPECT_EQ(client.Slot(5).gridNumber, 2);  // not listed, so the last
+    EXPECT_EQ(client.Slot(5).gridNumber, 2);  // the host's grid lacks this car, so it is last
 
     host.Tell(SystemEvent::TrackToLoad);
     host.settings.track = "Rookmoor";
     host.Publish();
     ASSERT_TRUE(Until(
         [&] { return netComm->IsTrackChangePending() && netComm->GetSessionSettings() == host.settings; }));
-    // He has tired of waiting and loaded it, when something of the old race still comes.
+    // After 12.5 s the client loads the track without the host's word. Then a message of the old race still
+    // arrives.
     netComm->changes->Advance(13);
     ASSERT_TRUE(Until([] { return game->GetSession() == SessionNumber::practice; }));
     GameEvent late = MakeNetEvent(sys, SystemEvent::ChatMsg);
@@ -258,7 +260,7 @@ TEST_F(NetClient, HasTheHostsSetupForTheNextTrackToo) {
     host.Publish();
     ASSERT_TRUE(Until(
         [&] { return netComm->IsTrackChangePending() && netComm->GetSessionSettings() == host.settings; }));
-    // He has loaded quickly, and the player is still on the old track.
+    // The host has loaded the new track already, while the player is still on the old one.
     host.Tell(SystemEvent::TrackOpened);
     host.Tell(OtherEvent::FixedSetup, "setup", EventCategory::other);
     TakeSlot();
@@ -407,7 +409,7 @@ TEST(NetClientWithMenus, WhoWatchesFromThePitsIsPutIntoTheCarThatIsHandedToHim) 
 
     host.info.driverChangeRequested = true;
     host->SetLocalNodeData(AsNetBytes(host.info.Write()));
-    constexpr int packedState = 120;  // bytes, behind the node that takes over
+    constexpr int packedState = 120;  // bytes, after the one for the node that takes over
     GameEvent change = MakeNetEvent(sys, SystemEvent::DriverChange, 1 + packedState, slot.index);
     change.payload.fill(0);
     change.Put(0, uint8_t(netComm->GetLocalNodeId()));
@@ -469,7 +471,7 @@ TEST_F(NetClient, NoMessageOfAnyContentBringsItDown) {
     MessageMutator mutator;
     for (int round = 0; round < 40; ++round)
         for (const MessageRule& rule : GetMessageRules()) {
-            // These would rightly end the session.
+            // Messages that would rightly end the session are left out.
             const std::string bytes = mutator.Make(rule);
             GameEvent event;
             if (WireMessage::Read(AsNetBytes(bytes), 0, event) &&

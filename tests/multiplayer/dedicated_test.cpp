@@ -39,7 +39,7 @@ TEST(ServerConfig, IsWrittenForPeopleAndReadBack) {
     EXPECT_THAT(rig.ReadTrace(), Not(HasSubstr(".ini, line")));
 
     config.SetRotation(
-        {"\xD6sterring", "\xC4\x8C\xC3\xA1slav"});  // the second has a letter outside of Latin-1
+        {"\xD6sterring", "\xC4\x8C\xC3\xA1slav"});  // the second name has a letter outside of Latin-1
     config.WriteConfig();
     for (const char* line : {"\n\xC3\x96sterring //", "\n\xC4\x8C\xC3\xA1slav //"})
         EXPECT_THAT(rig.Read(configFile), HasSubstr(line)) << "in UTF-8";
@@ -306,7 +306,7 @@ TEST_F(Pages, NobodyCanBeRemovedWhoHasLeftTheRace) {
     Guest& tom = rig.AddGuest("Tom");
     rig.Command({DedicatedCommand::straightToRace});
     rig.Tick(6);
-    // The list goes by the clock on the wall.
+    // The page fills its list anew by the clock on the wall. So the test waits until Tom stands there.
     const auto selectTom = [](auto isHe) {
         int row = 0;
         const auto isListed = [&] {
@@ -320,7 +320,7 @@ TEST_F(Pages, NobodyCanBeRemovedWhoHasLeftTheRace) {
     selectTom([](const std::string& text) { return text.starts_with("Tom"); });
     EXPECT_TRUE(Get("Boot").enabled && Get("Ban").enabled);
     ASSERT_TRUE(rig.Dismiss(tom));
-    selectTom([](const std::string& text) { return text == "Tom  id=1"; });  // without a latency
+    selectTom([](const std::string& text) { return text == "Tom  id=1"; });  // his latency is no longer shown
     EXPECT_FALSE(Get("Boot").enabled || Get("Ban").enabled);
 }
 
@@ -411,7 +411,7 @@ TEST_F(Pages, AWeatherPlanIsSavedForItsTrack) {
     EXPECT_EQ(plan.GetNodeValue(2, WeatherSchedule::qualifying, WeatherSchedule::rainChange), 100);
     EXPECT_EQ(rules.weather, WeatherSetting::playersPlan);
 
-    // What the next track's file leaves out does not come from this one's.
+    // A setting that the next track's file leaves out is not taken over from this track's.
     rig.Write("Forgeyard/UserData/Operator/Settings/Rookmoor/Rookmoors.wet",
               "[Weather Info]\n[Race Info]\nStartTime=(840)\nSky=(3)\n");
     Select("Selected Events:", {1}), Press("Weather");

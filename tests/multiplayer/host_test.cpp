@@ -68,14 +68,14 @@ TEST_F(NetHost, ANewcomerIsToldHisSlotTheScoresAndTheOpponents) {
     EXPECT_EQ(ben.Await(other, OtherEvent::BasicScoreClient).value().Get<int16_t>(4), 70);
     EXPECT_EQ(GetPayload(ben.Await(misc, MiscEvent::Penalty).value()), Hex("4a"));
     EXPECT_TRUE(ben.Await(vfx, VfxEvent::CloudMap)) << "his sky would stay without clouds";
-    SayReady(ben);  // as over a line that keeps the answer for long
+    SayReady(ben);  // once more, as over a line on which the answer takes long
     EXPECT_TRUE(ben.Await(vfx, VfxEvent::CloudMap));
     EXPECT_FALSE(ben.Take(misc, MiscEvent::Penalty)) << "he would count it twice";
 
     EXPECT_EQ(netComm->GetSessionSettings()->aiSlotMask, 1u);
     const GameEvent info = [&] {
         std::optional<GameEvent> answer;
-        TickUntil([&] {  // it is not repeated within two seconds
+        TickUntil([&] {  // the host does not repeat its answer within two seconds
             ben.Send(sys, SystemEvent::NetAIRequest, Hex("01 00 00 00"));
             return answer || (answer = ben.Take(sys, SystemEvent::NetAIInfo));
         });
@@ -140,7 +140,7 @@ TEST_F(NetHost, WhoComesWithOthersGetsAVehicleInHisTurnAndNoneWhenHeHasGone) {
     EXPECT_TRUE(netComm->net->RemoveNode(std::next(guests.begin())->Id()));
     rig.Tick(0.2);
     EXPECT_EQ(slotOf(guests.back()), PlayerTable::noSlot);
-    (StepLock(), game->AdvanceStepCounter(Game::stepsPerSecond));  // as an overloaded server does
+    (StepLock(), game->AdvanceStepCounter(Game::stepsPerSecond));  // an overloaded server skips steps
     rig.Tick(0.1);
     EXPECT_EQ(slotOf(guests.back()), 1);
 }
@@ -161,7 +161,7 @@ TEST_F(NetHost, WhoStillWaitsForHisVehicleWhenTheRaceBeginsDrivesInIt) {
         ASSERT_TRUE(Offer(MakeNetEvent(sys, SystemEvent::PlayerReady, ready), *guest));
     }
     ASSERT_EQ(netComm->players->GetSlotOfNode(ben.Id()), PlayerTable::noSlot);
-    // He has no time to say anything in the warm-up.
+    // The warm-up ends before Ben can say anything in it.
     for (const int session : {SessionNumber::warmup, SessionNumber::race})
         netComm->changes->ChangeSession(session);
     EXPECT_TRUE(ben.TakeSlot());
@@ -301,7 +301,7 @@ TEST_F(NetHost, WhoJoinsUnderCautionHearsOfTheGridTheSafetyCarAndTheLapsThatItHa
     SayReady(late);
     EXPECT_EQ(GetPayload(late.Await(sys, SystemEvent::SyncNotify).value()), Hex("01  00"));
     EXPECT_TRUE(late.Await(sys, SystemEvent::SafetyCarOn));
-    netComm->GetSessionSettings()->ApplyRules();  // as he does
+    netComm->GetSessionSettings()->ApplyRules();  // as the newcomer does
     EXPECT_EQ(GetChosenRaceLength().laps, steward->lapLimit);
 
     netComm->changes->ChangeSession(SessionNumber::race);
@@ -461,7 +461,7 @@ TEST_F(NetHost, NoClientActsForAnothersVehicleOrTakesIt) {
     ASSERT_TRUE(TickUntil([&] { return netComm->players->FindNode(eve.Id())->info.IsDriver(); }));
     EXPECT_EQ(netComm->players->GetSlotOwner(ada.info.vehicle.slot), ada.Id());
     EXPECT_FALSE(netComm->players->FindNode(eve.Id())->info.ready);
-    // Nor do the other clients go on hearing that claim.
+    // The other clients do not go on hearing that Eve drives Ada's car.
     EXPECT_TRUE(TickUntil([&] {
         const auto record = ada.node.Manager().CopyNodeById(eve.Id());
         return record && record->data.size() == NetPlayerInfo::headerSize && (record->data[27] & 6) == 6;

@@ -35,7 +35,8 @@ inline void RunClock(double seconds) {
     physicsThread->SetSteps(nullptr, nullptr);
 }
 
-// s, the largest from the second minute to the tenth, beside a server whose clock runs 100 ppm faster.
+// The largest error (s) of a client's clock from the second minute to the tenth, when the server's clock runs
+// 100 ppm faster.
 inline double MeasureClockError(LineModel line) {
     constexpr double interval = 10, drift = 1.0001;
     Session session;
@@ -55,7 +56,7 @@ inline double MeasureClockError(LineModel line) {
     return worst;
 }
 
-// m, the largest in a lap between a car of the AI and where its locations put it on another node.
+// The largest distance (m) in a lap between a car of the AI and the place where another node shows it.
 inline double MeasureFollowError(LineModel line, int ticksPerLocation) {
     constexpr int followed = 1, stepsPerTick = 8;
     Session session;

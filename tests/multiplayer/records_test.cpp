@@ -131,7 +131,8 @@ TEST(NetSessionSettings, HoldTheHostsChoicesInTheirBits) {
     EXPECT_FALSE(NetSessionSettings::Read(AsNetBytes(bytes.substr(1))));
     EXPECT_EQ(settings.GetAllowedAidsMask(), 3u << 13 | 0x1fdf);
 
-    // The host runs on what its clients get, but it is the one who cuts the formation lap short.
+    // The host runs on the rounded values that its clients get. Only its fast rolling start stays: the host
+    // tells the clients when that formation lap ends.
     EXPECT_EQ(playerFile->Current().raceStartingTime, 1425);
     EXPECT_EQ(playerFile->Current().formationLap, 4);
     EXPECT_EQ(mpFile->received.practiceMinutes, 20);
@@ -144,7 +145,7 @@ TEST(NetSessionSettings, APercentageGivesEveryNodeTheSameLaps) {
     rules.raceLength.SetClamped(1.234f);
     EXPECT_EQ(FillSettings().raceLengthWord, 255u << 22 | 123);
     EXPECT_FLOAT_EQ(rules.raceLength, 1.23f);
-    EXPECT_EQ(GetChosenRaceLength().laps, 12);  // of the track's ten
+    EXPECT_EQ(GetChosenRaceLength().laps, 12);  // 123 % of the track's ten
     EXPECT_EQ(GetChosenRaceLength().minutes, 0);
 }
 
@@ -155,7 +156,7 @@ TEST(NetSessionSettings, NameOnlyWhatIsInstalled) {
     EXPECT_FALSE(settings.NamesCurrentTrack());
     EXPECT_EQ(settings.Apply(), std::nullopt);
     EXPECT_TRUE(settings.NamesCurrentTrack());
-    settings.modVersion.clear();  // the host's mod tells none
+    settings.modVersion.clear();  // as when the host's mod tells none
     EXPECT_TRUE(settings.NamesCurrentTrack());
     settings.modVersion = "1.0";
 
@@ -190,7 +191,7 @@ TEST(NetSessionSettings, ASeasonKeepsWhatFollowsADot) {
 
 TEST(NetSessionSettings, TheUsersOwnSurviveTheMakingOfAProfile) {
     const Session session(1, [](StartFolder&) { playerFile->ParseCommandLine("+profile Newcomer"); });
-    EXPECT_EQ(mpFile->upstreamRatedKBPS, 1500);  // the example's
+    EXPECT_EQ(mpFile->upstreamRatedKBPS, 1500);  // the example content's value
 }
 
 TEST(LaunchOptions, TellWhomToJoin) {

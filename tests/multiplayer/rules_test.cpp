@@ -198,7 +198,7 @@ TEST_F(Rules, AFloodOfLinesIsCutShortButNotAnAdministratorsBatch) {
 
 TEST_F(Rules, AVotePassesWithEnoughDifferentDrivers) {
     ann->Hear();
-    ann->Send(other, ControlMessage::callNextSession);  // the menus' button
+    ann->Send(other, ControlMessage::callNextSession);  // as a button in the menus does
     EXPECT_THAT(ann->Hear(),
                 ElementsAre("advance to next session proposed by Ann Whitcombe (1 vote needed to pass)"));
     EXPECT_EQ(dedicatedServer->votes.Describe(), "Next Session - 1/0 (2)");
@@ -252,8 +252,8 @@ TEST_F(Rules, AnAdministratorOverrulesAsTheSettingsSay) {
     ann->Say("/vote no");
     EXPECT_EQ(dedicatedServer->votes.Describe(), "No vote in progress");
 
-    // A batch file's calls come together, and a new session or event doesn't end those that follow it. They
-    // are not sent: now and then the first would arrive a step before the others.
+    // Calls from a batch file come together. One that begins a new session or event does not void those
+    // behind it. The test hands them over directly: if it sent them, the first could arrive a step earlier.
     const auto callTogether = [&](const Lines& calls) {
         const StepLock sameStep;
         for (const std::string& call : calls)
@@ -262,7 +262,7 @@ TEST_F(Rules, AnAdministratorOverrulesAsTheSettingsSay) {
     callTogether({"nextsession", "addai", "kick Tom", "addai"});
     EXPECT_TRUE(tom->Await(systemEvent, SystemEvent::ClientKick));
     EXPECT_TRUE(TickUntil([] { return netComm->opponents->GetAICount() == 7; }));
-    callTogether({"nextrace", "nextrace", "addai", "nextsession"});  // he has not seen the first one begin
+    callTogether({"nextrace", "nextrace", "addai", "nextsession"});  // the second call replaces the first
     EXPECT_TRUE(TickUntil([] {
         return game->GetSession() == SessionNumber::warmup && GetCurrentTrackEntry()->name == "Rookmoor";
     }));
@@ -283,7 +283,7 @@ TEST_F(Rules, RightsComeWithAPasswordAndEndWithTheConnection) {
 
     EXPECT_THAT(tom->Say("/admin hunter2"), IsEmpty());
     EXPECT_EQ(TakeAdminLevel(*tom), 2);
-    eva->Say("/admin hunter2");  // there is only one
+    eva->Say("/admin hunter2");  // there can be only one super administrator
     EXPECT_THAT(tom->Say("/apwd changed"), ElementsAre("Administrator password has been reset"));
     ann->Hear();
     EXPECT_EQ(TakeAdminLevel(*ann), 0);
@@ -461,7 +461,7 @@ TEST_F(Rules, AForcedViewIsSentOnceAndEqualCarsHaveEqualSums) {
     EXPECT_EQ(tom->Take(systemEvent, SystemEvent::DrivingView)->Get<uint8_t>(0), tom->Slot().index);
     EXPECT_FALSE(tom->Take(systemEvent, SystemEvent::DrivingView));
 
-    Guest quick("Quick", 7);  // he asks before his vehicle is loaded here
+    Guest quick("Quick", 7);  // he asks before the host has loaded his vehicle
     ASSERT_TRUE(quick.Connect(PlayerKind::driver));
     quick.Send(systemEvent, SystemEvent::PlayerReady, std::string("\3\7\0Quick", 8));
     ASSERT_TRUE(quick.Await(systemEvent, SystemEvent::PlayerVerify));
@@ -588,7 +588,7 @@ TEST_F(Hosting, TypedCommandsAnswerAndStayHere) {
 TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     VehicleSlot& slot = *dynMan->GetPlayerSlot();
     EXPECT_FALSE(netComm->SendDriverChange(1, true));
-    // Before that a host takes nothing from him that is about this session.
+    // Until a player has said that he is ready, a host takes nothing from him that is about this session.
     tom.Send(systemEvent, SystemEvent::PlayerReady,
              std::string{char(tom.info.kind), char(tom.info.uniqueId), 0} + tom.info.name);
     tom.info.kind = PlayerKind::passenger;
@@ -600,7 +600,7 @@ TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     slot.vehicle->model->SetFuel(11);
     slot.vehicle->model->AdjustBrakeBias(2);
     const int bias = slot.vehicle->model->GetBrakeBiasSetting();
-    slot.vehicle->setup->custom = false;  // made with the sliders
+    slot.vehicle->setup->custom = false;  // the setup is made with the sliders
     GarageParameter& differential = slot.vehicle->setup->general[GarageSetup::DiffPower];
     differential.Choose(7);
 

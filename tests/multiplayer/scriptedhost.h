@@ -32,7 +32,7 @@ class ScriptedHost : public TestNode {
         std::ranges::copy(payload, event.payload.begin());
         (void)net->SendAppData(WireMessage(event).GetBytes(), nullptr, {.reliable = true});
     }
-    // The next of its kind from this session; those before it are passed over.
+    // The next message of this kind from the host's session. All that came before it is dropped.
     std::optional<GameEvent> Take(EventCategory category, int type) {
         uint8_t bytes[WireMessage::longest];
         GameEvent event;

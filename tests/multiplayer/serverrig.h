@@ -21,7 +21,7 @@
 
 using Lines = std::vector<std::string>;
 
-// A test of a host that has a player puts its own step here.
+// Steps the host while a test waits. A test whose host has a player puts its own step here.
 inline std::function<void()> stepHost = [] { (void)dedicatedServer->Tick(); };
 
 inline bool TickUntil(const std::function<bool()>& done) {
@@ -85,7 +85,7 @@ class Guest {
             if (GameEvent event; WireMessage::Read({bytes, got.length}, game->GetSimTime(), event))
                 received.push_back(event);
     }
-    // The first of its kind that has not been taken yet.
+    // The first message of a kind that has come and has not been taken yet.
     std::optional<GameEvent> Take(EventCategory category, int type) {
         Poll();
         const auto found =
@@ -101,7 +101,8 @@ class Guest {
         return event;
     }
 
-    // The chat and the notices that have come up to now, when the server has dealt with all that was sent.
+    // Waits until the server has dealt with all that was sent to it. Gives the chat and the notices that have
+    // come until then.
     Lines Hear() {
         const std::string echo = info.name + ": /w over";
         Send(EventCategory::system, SystemEvent::ChatMsg, "/w " + info.name + " over");
@@ -118,7 +119,7 @@ class Guest {
         std::erase(lines, echo);
         return lines;
     }
-    // What he hears in answer.
+    // Says a line in the chat, and gives what the guest hears in answer.
     Lines Say(std::string_view line) {
         Hear();
         Send(EventCategory::system, SystemEvent::ChatMsg, line);
@@ -138,7 +139,7 @@ class ServerRig : public Session {
         (void)playerFile->CreateProfile("Operator");
         mpFile->upstreamRatedKBPS.SetClamped(5000);
         mpFile->downstreamRatedKBPS.SetClamped(5000);
-        physicsThread->steppedByCaller = false;  // a server runs its steps beside the thread
+        physicsThread->steppedByCaller = false;  // as in a real server, the thread runs beside `Tick`
         physicsThread->Start();
     }
     ~ServerRig() {
@@ -147,7 +148,7 @@ class ServerRig : public Session {
         while (dedicatedServer->Tick()) continue;
     }
 
-    // Up to the first session that is enabled.
+    // Starts the server and runs it up to the first session that is enabled.
     void Start() {
         dedicatedServer->Start();
         Settle();

@@ -57,8 +57,8 @@ class Throttle : public testing::Test {
             events.push_back(MakeLocation(slot, {10.f * float(slot), 0, 0}, time));
         return events;
     }
-    // The first batch, as "3" for a slot's full location, "3c" for its compact one and "3o" for an object of
-    // it.
+    // The first batch that is sent. For slot 3 it has "3" for a full location, "3c" for a compact one and
+    // "3o" for an object.
     std::vector<std::string> Batch(const std::vector<GameEvent>& events, std::optional<Vec3> camera = {}) {
         sent.clear();
         Pass(events, camera);
@@ -121,9 +121,9 @@ TEST_F(Throttle, TheNearestComeFirstAndInFullAndEachOnlyOnce) {
     EXPECT_THAT(Batch(Locations(2), Vec3(48, 0, 0)), ElementsAre("5", "4", "1", "3", "2"));
 }
 
-// Who turns to a far car would else see it where it was long ago.
+// A player who turns to a far car must not see it where it was long ago.
 TEST_F(Throttle, TheFarthestAreSentNowAndThenButNotAtTheCostOfTheNearest) {
-    constexpr float restart = 10;  // s: the next session's clock begins at 0
+    constexpr float restart = 10;  // s until the next session, whose clock begins at 0
     const struct {
         int32_t kbps;
         float longestPause;  // s
@@ -204,7 +204,8 @@ TEST(ServerClock, JumpsOnlyWhenItIsFarOffAndNeverBackInARunningSession) {
         game->SetSimTime(local);
         ServerClock().ApplyEstimate(server, 0.1f);
         EXPECT_NEAR(game->GetStepCounter() * Game::stepLength, jumps ? server : local, 0.002) << server;
-        // What is bled in leaves no more than half the round trip.
+        // The clock works off a small error little by little, except for half the round trip, which may be
+        // the line's fault.
         EXPECT_NEAR(std::fabs(physicsThread->GetClockAdjustment()),
                     jumps ? 0 : std::fabs(server - local) - 0.052, 0.003);
     }
@@ -251,7 +252,7 @@ TEST(NetStats, LatencyIsThatOfTheMiddleSamples) {
     EXPECT_NEAR(stats.GetSampledLatency(3, true).seconds, 0.08, 0.0015);
     EXPECT_EQ(stats.nodes[3].messages, 20u);
 
-    EXPECT_EQ(receive(7), 97);  // no message moves a vehicle by more than it may be extrapolated
+    EXPECT_EQ(receive(7), 97);  // sent at 93, but no vehicle is extrapolated over more than 3 s
     EXPECT_EQ(receive(-7), 101);
 }
 

@@ -19,7 +19,7 @@ struct FileServer : testing::Test {
         settings.sizeLimit = 1;
         settings.limits.requestTime = settings.limits.pieceTime = 600;
     }
-    // The body, then status and type.
+    // Requests a path. Gives the body of the answer, then its status and type.
     std::string Curl(const std::string& path) {
         const std::string command = "curl -s --noproxy '*' --path-as-is -w ' %{http_code} %{content_type}' " +
                                     ("'http://127.0.0.1:" + std::to_string(server.GetPort()) + path + "'");

@@ -6,7 +6,7 @@
 
 #include "net/nettypes.h"
 
-// Looks until the condition holds; false after a time that only a fault takes.
+// Waits until the condition holds. False after a minute, which only a fault takes.
 inline bool Eventually(const std::function<bool()>& condition) {
     const double deadline = platform::PerformanceTime() + 60;
     while (!condition()) {
@@ -18,7 +18,7 @@ inline bool Eventually(const std::function<bool()>& condition) {
 
 inline platform::Endpoint Loopback(uint16_t port) { return {platform::loopbackAddress, port}; }
 
-// "0a ff" as bytes.
+// The bytes that are written in hexadecimal digits, such as "0a ff".
 inline std::string Hex(std::string_view digits) {
     std::string bytes;
     for (size_t i = 0; i < digits.size(); i += digits[i] == ' ' ? 1 : 2)

@@ -22,7 +22,7 @@ struct RawClient {
     RawTcp tcp;
 
     explicit RawClient(const TestNode& host) : hostPort(host.Port()) { Connect(); }
-    void Connect() {  // also anew, from the same address
+    void Connect() {  // may be called again, to connect anew from the same address
         udp.Send(handshakeTag + "TCPReqnApp 1.0", hostPort);
         tcpPort = uint16_t(std::stoi(udp.Next().substr(handshakeTag.size() + 8)));
         tcp = RawTcp(tcpPort);
@@ -34,7 +34,7 @@ struct RawClient {
         }
     }
     void SendUdp(const std::string& bytes) { udp.Send(bytes, hostPort); }
-    std::string NextBut(int kind) {  // passes over the frames of that kind
+    std::string NextBut(int kind) {  // the next frame that is not of this kind
         std::string frame;
         do frame = tcp.NextFrame();
         while (frame.size() >= 2 && uint8_t(frame[1]) >> 4 == kind);

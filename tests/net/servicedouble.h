@@ -4,7 +4,7 @@
 #include "loopback.h"
 
 struct ServiceDouble : RawListener {
-    // Gives the request.
+    // Waits for a request, answers it, and returns what was asked.
     std::string Answer(const std::string& body, const std::string& status = "200 OK") {
         RawTcp peer = Next();
         Eventually([&] { return peer.Poll(), IsWhole(peer.received); });

@@ -18,7 +18,7 @@ TEST(NetInterface, IsCreatedAndDestroyedOnce) {
     EXPECT_TRUE(DestroyNetInterface(net));
     EXPECT_EQ(net, nullptr);
     EXPECT_FALSE(DestroyNetInterface(copy));
-    EXPECT_NE(CreateNetInterface(params), nullptr);  // goes with the process
+    EXPECT_NE(CreateNetInterface(params), nullptr);  // is destroyed with the process
 }
 
 TEST(NetSession, EveryNodeLearnsOfEveryOtherAndOfTheSession) {
@@ -184,7 +184,7 @@ TEST(NetSession, ReliableMessagesOutlastAReaderThatLetsUnreliableOnesGo) {
         guest.Send(std::to_string(i));
         guest.Send("u", {});
     }
-    guest->SendSyncRequest();  // behind the datagrams
+    guest->SendSyncRequest();  // its answer tells that the datagrams before it have come
     ASSERT_TRUE(Eventually([&] { return guest->GetSyncResult().has_value(); }));
     int unreliable = 0;
     for (int i = 0; i < count; ++i) {
@@ -202,7 +202,8 @@ TEST(NetSession, OfAFloodOnlyTheAllowanceArrivesAndItIsToldOnce) {
     const auto arriving = [&](const SendOptions& options) {
         for (int i = 0; i < 50; ++i) flooder.Send("flood", options);
         flooder->FlushAppMessages();
-        // Behind them, by either way.
+        // A datagram and a message in the stream follow: when both have come, so has all that was sent
+        // before.
         flooder->SendSyncRequest();
         flooder->SetLocalNodeData(AsNetBytes(options.reliable ? "streamed" : "sent"));
         EXPECT_TRUE(Eventually([&] { return flooder->GetSyncResult().has_value(); }));
@@ -213,8 +214,8 @@ TEST(NetSession, OfAFloodOnlyTheAllowanceArrivesAndItIsToldOnce) {
         for (std::string next; (next = host.Next()) != "2:hello";) count += next == "1:flood";
         return count;
     };
-    // What is left suffices for cheaper messages, of which the reliable ones may take more. Some of it goes
-    // on the layer's own messages.
+    // A message is taken only while a multiple of its cost is left of the sender's allowance. So when costly
+    // messages no longer arrive, cheap ones still do. The multiple is smaller for reliable messages.
     host.cost = 0.3;
     EXPECT_NEAR(arriving({.reliable = true}), 22, 1);
     host.now = 5;

@@ -79,7 +79,7 @@ class TestNode : public Brisknet::Response {
 
     NetInterface* net = nullptr;
     std::atomic<double> now{0};   // s
-    std::atomic<double> cost{0};  // s, of each message to this node when it hosts
+    std::atomic<double> cost{0};  // s of the sender's allowance for each message to this host
 
   private:
     void Note(std::string text) {

@@ -19,7 +19,7 @@ struct Wire : testing::Test {
 TEST_F(Wire, Handshake) {
     RawUdp udp;
     const auto ask = [&](const std::string& text) { return udp.Send(tag + text, host.Port()), udp.Next(); };
-    udp.Send(tag, host.Port());  // no text, and no frame either
+    udp.Send(tag, host.Port());  // the tag alone is no request, and no frame either
     EXPECT_EQ(ask("TCPReqnApp 1"), tag + "TCPDeny2 (App 1.0)");
     const std::string answer = ask("TCPReq");
     EXPECT_TRUE(answer.starts_with(tag + "TCPInfo ")) << answer;
@@ -116,8 +116,8 @@ TEST(WireOfClient, ItAsksAgainAndBelievesOnlyItsHost) {
     RawTcp tcp = listener.Next();
     EXPECT_EQ(tcp.NextFrame(), ImplData(0x1234));
     EXPECT_EQ(tcp.NextFrame(), Hex("11 10") + "pw" + std::string(14, '\0') + "\1");
-    tcp.Send(Frame(2, Hex("09 00")) +  // for a node that it does not know
-             Frame(6, Hex("05 40 48 00 00")) + Frame(6, Hex("04 20 05 01")) +  // the host and itself
+    tcp.Send(Frame(2, Hex("09 00")) +  // for a node that the client does not know
+             Frame(6, Hex("05 40 48 00 00")) + Frame(6, Hex("04 20 05 01")) +  // the host, the client
              Frame(6, Hex("04 40 06 02")) +                                    // a second server
              Frame(6, Hex("04 20 ff 02")) + Frame(6, Hex("04 20 d0 02")) +     // ids out of range
              Frame(6, Hex("09 20 07 02")) + Frame(6, Hex("03 20 07 02")) +     // wrong lengths
@@ -133,7 +133,7 @@ TEST(WireOfClient, ItAsksAgainAndBelievesOnlyItsHost) {
     client->SendSyncRequest();
     EXPECT_EQ(hostUdp.Next(), Hex("04 b0  01000000"));
     impostor.Send(Frame(12, Hex("01000000 0000000000005940 00")), client.Port());
-    hostUdp.Send(Frame(7, Hex("00000000")), client.Port());  // counts only over TCP
+    hostUdp.Send(Frame(7, Hex("00000000")), client.Port());  // a kind that counts only over TCP
     hostUdp.Send(Frame(12, Hex("01000000 000000000000f87f 00")), client.Port());
     hostUdp.Send(Frame(12, Hex("01000000 0000000000002440 ff") + std::string(255, 'x')), client.Port());
     std::optional<SyncResult> result;
@@ -275,7 +275,7 @@ TEST_F(Wire, AnHonestPairGoesOnAmidMutatedFrames) {
             std::string frame = samples[random() % std::size(samples)];
             frame[random() % frame.size()] = char(random());
             rogue.SendUdp(frame);
-            // In a stream a wrong length would only swallow what follows.
+            // The length is right: in a stream a wrong one would only swallow the frames that follow.
             rogue.tcp.Send(Frame(random() % 16, frame.substr(2, random() % 24)));
         }
         honest.Send(std::to_string(round));

@@ -36,7 +36,7 @@ void Set(C& constraint, std::initializer_list<std::pair<int, double>> values) {
         EXPECT_TRUE(constraint.SetScalarParam(number, value)) << number;
 }
 
-// A mechanism stepped as its users do.
+// Bodies and constraints, stepped in the order in which the game steps its own.
 struct Mechanism {
     std::vector<pmRigidBody*> bodies;
     std::vector<C*> constraints;
@@ -139,7 +139,7 @@ TEST(Joint, TakesItsOwnBodiesAndParameters) {
     EXPECT_TRUE(bar->SetScalarParam(C::MaxForceOrTorque, -5));
     EXPECT_EQ(bar->GetScalarParam(C::MaxForceOrTorque), 0.0);
     EXPECT_FALSE(bar->SetVectorParam(C::LocalOffsetA, {}));
-    EXPECT_TRUE(bar->BindPointPoint(a, b, step));  // everything at its default again
+    EXPECT_TRUE(bar->BindPointPoint(a, b, step));  // sets everything back to its default
     EXPECT_EQ(bar->GetScalarParam(C::MaxForceOrTorque), infinity);
 
     const auto gearbox = Make("Gearbox_Z");
@@ -154,7 +154,7 @@ TEST(Joint, TakesItsOwnBodiesAndParameters) {
     EXPECT_TRUE(hinge->GetOriOffset());
     EXPECT_FALSE(hinge->SetOriOffset({}));
     EXPECT_FALSE(hinge->SetVectorParam(C::LocalAxisA, {}));
-    hinge->PrepareRows();  // of nothing
+    hinge->PrepareRows();  // a hinge without bodies has no rows
     EXPECT_EQ(C::Create(25), nullptr);
     EXPECT_EQ(C::GetTypeName(25), "Invalid");
     EXPECT_EQ(C::FindType("nothing"), -1);
@@ -174,11 +174,12 @@ TEST(Joint, PendulumKeepsItsLengthAndGainsNoEnergy) {
         lowest = std::min(lowest, ball.position.y);
     }
     EXPECT_NEAR(lowest, -1, 1e-3);
-    EXPECT_GT(energy, -0.16 * 2 * gravity);  // of what it can lose
+    EXPECT_GT(energy, -0.16 * 2 * gravity);  // it has lost at most 16 % of what it can
 }
 
 TEST(Joint, FourBarLinkageStaysClosed) {
-    // Crank, coupler, rocker and the ground between them; hinges and ball joints hold it twice over.
+    // The linkage is made of a crank, a coupler and a rocker on the ground. Its hinges and ball joints hold
+    // it more often than needed.
     for (bool grouped : {false, true}) {
         pmRigidBody world = MakeWorld();
         pmRigidBody crank = MakeBody(1, {0.01, 0.01, 0.01}, {0, 0.1, 0});
@@ -275,7 +276,7 @@ TEST(Joint, SpringsSagAndSlipAsTheyShould) {
     m.Step(10 * 400);
     EXPECT_NEAR(load.position.y, -1 - 20 * gravity / 2000, 1e-6);
 
-    // Dry friction: it slips at its limit and stays where it stops.
+    // Dry friction: the load slips while the force is at its limit, and stays where it stops.
     ASSERT_TRUE(bar->BindRigidRigid(load, ceiling, step));
     load.position = {0, -1, 0}, load.velocity = {0, -2, 0};
     Set(*bar, {{C::MinForceOrTorque, -400}, {C::MaxForceOrTorque, 400}, {C::AutoError, 2}});
@@ -290,15 +291,16 @@ TEST(Joint, BreaksOnceOverloaded) {
     pmRigidBody ceiling = MakeWorld(), load = MakeBody(20, {1, 1, 1}, {0, -1, 0});
     const auto bar = Make("Bar_2");
     ASSERT_TRUE(bar->BindRigidRigid(load, ceiling, step));
-    Set(*bar, {{C::MinForceOrTorque, -150}, {C::Breakability, 1}});  // it weighs more
+    Set(*bar, {{C::MinForceOrTorque, -150}, {C::Breakability, 1}});  // N: the load weighs more
     Mechanism m{{&load}, {bar.get()}, {}};
     m.Step(3);
     EXPECT_EQ(bar->GetScalarParam(C::MinForceOrTorque), 0.0);
-    EXPECT_EQ(bar->GetScalarParam(C::MaxForceOrTorque), infinity);  // it may still push
+    EXPECT_EQ(bar->GetScalarParam(C::MaxForceOrTorque), infinity);  // the broken bar may still push
     m.Step(400);
     EXPECT_LT(load.position.y, -5);
 
-    // Mended, it carries less than its limit; and so it does when a file brings it under load.
+    // The mended bar holds a lighter load, even when it is read from a file that was saved while it bore that
+    // load.
     load = MakeBody(10, {1, 1, 1}, {0, -1, 0});
     Set(*bar, {{C::MinForceOrTorque, -150}});
     m.Step(3);
@@ -325,17 +327,17 @@ TEST(Joint, GearsKeepTheirRatio) {
     Mechanism m{{&in, &left}, {gearbox.get()}, {}};
     m.Step(100);
     EXPECT_NEAR(in.angularVelocity.z / left.angularVelocity.z, 3, 1e-5);
-    // The output's inertia counts by the square of the ratio.
+    // Through the ratio of 3 the output's inertia counts for a ninth at the input.
     EXPECT_NEAR(in.angularVelocity.z, 100 / (1 + 1 / 9.0), 1e-3);
 
-    in = left = right = MakeBody(5, {0.1, 0.1, 0.1});  // not turned
+    in = left = right = MakeBody(5, {0.1, 0.1, 0.1});  // back to where they were
     ASSERT_TRUE(differential->BindFourBodies(in, left, right, housing, step));
     Set(*differential, {{C::Ratio, 3.5}});
     spin(in, {0, 0, 70}), spin(left, {10, 0, 0}), spin(right, {-4, 0, 0});
     m = {{&in, &left, &right}, {differential.get()}, {}};
     m.Step(100);
     EXPECT_NEAR((left.angularVelocity.x + right.angularVelocity.x) / 2 * 3.5, in.angularVelocity.z, 1e-3);
-    EXPECT_NEAR(left.angularVelocity.x - right.angularVelocity.x, 14, 1e-6);  // it lets them differ
+    EXPECT_NEAR(left.angularVelocity.x - right.angularVelocity.x, 14, 1e-6);  // the outputs still differ
 }
 
 TEST(Contact, BoxStandsOnAGentleSlopeAndSlidesDownASteepOne) {

@@ -16,7 +16,8 @@ struct Problem {
     std::vector<double> a, b, lower, upper;
 };
 
-// What every solution must be: inside its bounds, with a slack that only a bound may hold.
+// In a solution every unknown is within its bounds, and only one that is held at a bound leaves its equation
+// unsolved.
 void ExpectSolved(const Problem& p, const std::vector<double>& x, const std::string& name) {
     for (int i = 0; i < p.n; ++i) {
         const size_t at = size_t(i);
@@ -75,7 +76,7 @@ Problem MakeRandom(std::mt19937& random, int n, int rank) {
                 p.a[size_t(i * n + k)] += j[size_t(i * rank + r)] * j[size_t(k * rank + r)];
         p.a[size_t(i * n + i)] *= 1 + 1e-9;
         p.b.push_back(5 * value(random));
-        const int kind = int(random() % 5);  // two-sided, one-sided either way, friction, off
+        const int kind = int(random() % 5);  // 0: no bounds, 1 and 2: one-sided, 3: friction, 4: off
         p.lower.push_back(kind == 0 ? -infinity : kind == 2 || kind == 3 ? -std::fabs(value(random)) : 0);
         p.upper.push_back(kind == 0   ? infinity
                           : kind == 1 ? infinity
@@ -109,7 +110,7 @@ TEST(Mlcp, HoldsBoundsInLargeAndRedundantSystems) {
         std::vector<double> x;
         x.resize(size_t(n));
         const int held = solver.Solve(n, p.a.data(), p.b.data(), p.lower.data(), p.upper.data(), x.data());
-        if (rank < n) continue;  // it must come back; what it finds depends on the last digits
+        if (rank < n) continue;  // the solver must return; what it finds depends on the last digits
         ASSERT_GE(held, 0);
         ExpectSolved(p, x, "round " + std::to_string(round));
     }
@@ -125,7 +126,7 @@ TEST(Mlcp, KnowsItsLimits) {
     EXPECT_EQ(solver.Solve(1, &a, &b, &zero, &zero, &x), 1);
     EXPECT_EQ(x, 0);
     EXPECT_EQ(solver.Solve(1, &a, &b, &wrong, &upper, &x), -1);
-    EXPECT_EQ(solver.Solve(1, &a, &b, &upper, &upper, &x), -1);  // bounds that leave 0 out
+    EXPECT_EQ(solver.Solve(1, &a, &b, &upper, &upper, &x), -1);  // 0 is not within these bounds
 }
 
 }  // namespace

@@ -50,7 +50,7 @@ TEST_F(ModelFile, MakesBodiesAndRecords) {
     EXPECT_EQ(arm.angularVelocity, Vec3d(0, 0, 4));
     EXPECT_LT((arm.orientation.Column(2) - Vec3d(1, 0, 0)).Length(), 1e-12);
     ASSERT_EQ(model.RowCount(), 6);
-    EXPECT_EQ(model.joints[0].point, Vec3d(1, 2, 3));  // of the body that it names
+    EXPECT_EQ(model.joints[0].point, Vec3d(1, 2, 3));  // the place of the body that the joint names
     EXPECT_EQ(model.hinges[0].name, "PIVOT");
     EXPECT_EQ(model.bars[0].positiveLink->restLength, std::sqrt(10));
     EXPECT_FALSE(platform::FileExists(errorFile));
@@ -97,7 +97,7 @@ TEST_F(ModelFile, FaultyFilesSayWhereAndLeaveNothing) {
         EXPECT_EQ(Load(std::string(pendulum) + "\n" + c.section), -1);
         EXPECT_EQ(ReadWholeFile(errorFile), c.message);
         EXPECT_TRUE(model.bodies.empty() && model.joints.empty() && model.bars.empty());
-        model.Solve();  // of nothing
+        model.Solve();  // an empty model is no fault
     }
     EXPECT_EQ(model.Load("no such file"), -1);
     EXPECT_EQ(ReadWholeFile(errorFile), "Could not open no such file\n");

@@ -24,7 +24,7 @@ void Tie(pmModelRecord& record, pmModel& model, int positive, int negative) {
     record.negativeBody = &model.bodies[size_t(negative)];
 }
 
-// One stage at the given step length, under gravity.
+// Steps the model once, under gravity.
 void Step(pmModel& model, double step) {
     model.ClearForces();
     for (pmModelBody& body : model.bodies)
@@ -66,7 +66,7 @@ TEST(Model, PendulumsKeepTheirLengthAndEnergy) {
         Step(model, 1.0 / 2400);
         ASSERT_NEAR((model.bodies[1].position - model.bodies[0].position).Length(), 1, 2e-4);
         ASSERT_NEAR((model.bodies[2].position - Vec3d(0, 0, 2)).Length(), 1, 2e-4);
-        ASSERT_NEAR(Energy(model), start, 0.01 * 50);  // of the 50 J that swing
+        ASSERT_NEAR(Energy(model), start, 0.01 * 50);  // 1 % of the 50 J that swing
         lowest = std::min(lowest, model.bodies[2].position.y);
     }
     EXPECT_NEAR(lowest, -1, 1e-3);
@@ -147,9 +147,9 @@ TEST(Model, ReleasedRecordsSetTheirBodiesFree) {
         for (const pmModelBarLink& link : spindle->barLinks) EXPECT_EQ(model.GetLinkForce(link), 0);
         model.ApplyConstraintForces();
         EXPECT_NEAR(model.bodies[0].force.Length(), 0, 1e-9);
-        EXPECT_NEAR(spindle->force.y, 1000 * 12.0 / 30, 1e-6);  // it still carries its wheel
+        EXPECT_NEAR(spindle->force.y, 1000 * 12.0 / 30, 1e-6);  // the spindle still carries its wheel
 
-        // What hangs on the car goes with it, what is free stays.
+        // The parts that are joined to the car move with it, and the free spindle stays.
         const Vec3d old = spindle->position;
         model.MoveConnected(model.bodies[0], {10, 1, 0}, {0, 1.5707963267948966, 0}, true);
         EXPECT_EQ(spindle->position, old);
@@ -179,7 +179,7 @@ TEST(ModelBody, StepsFromTheSavedState) {
     EXPECT_EQ(body.StepFromSaved(0.01), 1);
     body.RestoreSaved();
     body.StepExplicit(0.01);
-    body.force = {100 + 1000, 0, 0};  // more than the half that one step may change
+    body.force = {100 + 1000, 0, 0};  // so large a change of the force needs a shorter step
     EXPECT_DOUBLE_EQ(body.StepFromSaved(0.01), 0.5 * (128 * 2 + 100) / 1000);
 }
 
@@ -199,7 +199,7 @@ TEST(ModelBody, TorqueFreeSpinStaysStable) {
 struct PatternCase {
     int type;
     std::vector<int> blocks;                   // rows of each block
-    std::vector<std::pair<int, int>> coupled;  // blocks besides themselves
+    std::vector<std::pair<int, int>> coupled;  // pairs of different blocks
 };
 
 TEST(ModelSolver, SolvesItsPatternOnly) {

@@ -12,7 +12,7 @@ TEST(RigidBody, FreeBodiesKeepMomentumAndEnergy) {
     pmRigidBody wheel;
     wheel.SetMass(20);
     wheel.SetInertia({0.9, 0.65, 0.65});
-    wheel.angularVelocity = {350, 3, 0};  // fast and out of true
+    wheel.angularVelocity = {350, 3, 0};  // rad/s: fast, and not quite about its axle
     wheel.velocity = {1, 2, 3};
     wheel.UpdateAngularMomentum();
     const double energy = wheel.KineticEnergy();
@@ -24,7 +24,7 @@ TEST(RigidBody, FreeBodiesKeepMomentumAndEnergy) {
     }
     EXPECT_EQ(wheel.angularMomentum, momentum);
     EXPECT_NEAR(wheel.KineticEnergy() / energy, 1, 1e-3);
-    EXPECT_GT(std::fabs(wheel.orientation.Column(0).x), 0.99);  // it does not tumble
+    EXPECT_GT(std::fabs(wheel.orientation.Column(0).x), 0.99);  // the wheel does not tumble
     EXPECT_LT((wheel.position - Vec3d(60, 120, 180)).Length(), 1e-9);
 }
 
@@ -46,7 +46,7 @@ TEST(RigidBody, SettersKeepWhatTheySay) {
     pmRigidBody turned;
     turned.Assign(body);
     EXPECT_EQ(turned.name, "");
-    turned.SetOrientation(left);  // looks to -x, and now moves there
+    turned.SetOrientation(left);  // the body looks to -x, and now moves there
     EXPECT_LT((turned.velocity - Vec3d(-5, 0, 0)).Length(), 1e-12);
     EXPECT_LT((left.TransposeTimes(turned.angularVelocity) - body.angularVelocity).Length(), 1e-12);
     body.SetPose(left, {1, 0, 0});

@@ -93,8 +93,8 @@ class GraphicsDeviceTest : public testing::Test {
     }
     void Set(RenderState state, uint32_t value) { device.SetState(state, value); }
 
-    // Quads with textures, translucent, cut by alpha and by the scissor rectangle; triangles with shaders
-    // that cut each other; lines; a target drawn into, and copied to a corner.
+    // Draws quads: with textures, translucent, cut by alpha and by the scissor rectangle. Also two triangles
+    // with shaders that cut each other, lines, and a copy of another target in a corner.
     void DrawPicture() {
         ASSERT_TRUE(device.BeginScene());
         Set(RenderState::depthTest, 0);

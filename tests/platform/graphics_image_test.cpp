@@ -12,7 +12,7 @@ ImageRef Make(SurfaceFormat format, int width, int height, TexelGenerator genera
     return image;
 }
 Color Slope(const float place[3], const float*, const void*) {
-    const float t = (place[0] + 3 * place[1]) / 4;  // along one line of colours, as blocks can hold them
+    const float t = (place[0] + 3 * place[1]) / 4;  // colours on one line, as compressed blocks can hold them
     return {t, t / 2, 1 - t, 1};
 }
 Color Halves(const float place[3], const float*, const void*) {
@@ -43,7 +43,7 @@ TEST(GraphicsImage, EveryFormatKeepsWhatItCanHold) {
     EXPECT_EQ(GetPixel(source, 0, 0), 0xFF00FF00);
 }
 
-// Each holds a red pixel left of a blue or transparent one.
+// Each file holds a red pixel to the left of a blue or a transparent one.
 TEST(GraphicsImage, ReadsTheRarerFormsOfFiles) {
     const auto fromHex = [](std::string_view hex) {
         std::vector<uint8_t> bytes;
@@ -128,7 +128,7 @@ TEST(GraphicsImage, ReadsWhatItWrites) {
         ASSERT_TRUE(read) << int(kind);
         EXPECT_LE(CompareColors(source, read), 0.01) << int(kind);
         for (const size_t size :
-             {size_t(0), size_t(3), file.size() / 2}) {  // cut short: refused or read, never beyond
+             {size_t(0), size_t(3), file.size() / 2}) {  // nothing beyond a shortened file's end is read
             const std::vector<uint8_t> part(file.begin(), file.begin() + std::ptrdiff_t(size));
             (void)ReadImageFile(part);
         }
@@ -138,7 +138,7 @@ TEST(GraphicsImage, ReadsWhatItWrites) {
 TEST(GraphicsImage, ReadsGreysWhoseMaskStandsForAllColours) {
     const ImageRef grey = Make(SurfaceFormat::a8l8, 8, 4, Slope);
     std::vector<uint8_t> file = WriteImageFile({grey}, ImageFileKind::dds);
-    for (const size_t mask : {96, 100}) file[mask] = 0xFF;  // green's and blue's
+    for (const size_t mask : {96, 100}) file[mask] = 0xFF;  // where the file has the masks of green and blue
     const ImageRef read = ReadImageFile(file);
     ASSERT_TRUE(read);
     EXPECT_EQ(CompareColors(grey, read), 0);

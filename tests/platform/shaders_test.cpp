@@ -48,7 +48,7 @@ TEST(Shaders, TellWhereASourceIsWrong) {
         assembler.text = text;
         EXPECT_FALSE(CompileShader(assembler, messages)) << text;
     }
-    // None of them harms the next.
+    // After all these faulty shaders a good one is still compiled.
     EXPECT_TRUE(CompileShader(MakeSource("float4 main() : COLOR { return 1; }", "main", "ps_3_0"), messages))
         << messages;
 }
@@ -76,7 +76,7 @@ TEST(Shaders, TakeTheIdiomsOfTheOldDialect) {
     }
 }
 
-// As blurs have them.
+// The vertex shader of a blur hands an array of texture coordinates to the pixel shader.
 TEST(Shaders, AnArrayBetweenTheStagesHasASemanticForEachElement) {
     std::string messages;
     const auto code =

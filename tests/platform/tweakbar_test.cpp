@@ -35,7 +35,7 @@ TEST(ToolBarTest, DefinitionsArrangeBarsEntriesAndGroups) {
     EXPECT_TRUE(DefineToolBar("Main/'Body mass' readonly"));
     EXPECT_FALSE(bar.SetValue("Body mass", 2));
     EXPECT_TRUE(bar.Remove("Body mass"));
-    EXPECT_FALSE(bar.GetParameter("Outer one", "opened"));  // groups go with their last entry
+    EXPECT_FALSE(bar.GetParameter("Outer one", "opened"));  // a group is removed with its last entry
 
     bar.AddButton("Close", [] { DeleteToolBar("Main"); });
     EXPECT_TRUE(bar.Press("Close"));
@@ -112,7 +112,8 @@ TEST(ToolBarTest, IsDrawnAndWorkedWithMouseAndKeys) {
     click(60, 76);
     EXPECT_EQ(bar.GetParameter("More", "opened"), "false");
 
-    // The second click of a double click does not press what the first has brought there.
+    // The second click of a double click does not press a button that the first one has brought under the
+    // pointer.
     bar.RemoveAll();
     bar.Define("", "label='Next page'");
     bar.AddButton("Replace all", [&] { ++presses; });

@@ -91,7 +91,7 @@ TEST(Window, TranslatesInput) {
     EXPECT_TRUE(platform::IsKeyDown(200));
     EXPECT_FALSE(platform::IsKeyDown(300));
 
-    EXPECT_EQ(platform::GetKeyCharacter(200, false, false), 0xE9u);  // as it was typed
+    EXPECT_EQ(platform::GetKeyCharacter(200, false, false), 0xE9u);  // what this key has typed
     EXPECT_EQ(platform::GetKeyCharacter(30, true, false), uint32_t('A'));
     EXPECT_EQ(platform::GetKeyCharacter(2, true, false), uint32_t('!'));
     EXPECT_EQ(platform::GetKeyCharacter(1000, false, false), 0u);

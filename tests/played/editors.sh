@@ -3,8 +3,8 @@
 SIZE=${SIZE:-1280x720}
 source "$(dirname "$0")/player.sh"
 
-# A bar takes one press or release a frame, and the next page comes a frame later.
-# Clouds and flags change every frame: this waits for three, however slowly they are drawn.
+# settle: waits until three more frames are drawn, which clouds and flags make differ. A tool bar handles one
+# press or release a frame, and shows its next page a frame later.
 settle() {
     local seen= now end=$((SECONDS + 15))
     for _ in 0 1 2 3; do
@@ -16,10 +16,11 @@ settle() {
     done
 }
 click() { xdotool mousemove "$1" "$2" sleep 0.3 click 1; }
-row() { for n; do click 150 $((31 + 19 * n)) && settle; done; }  # of the shared bar, from 1
+# ROW...: clicks rows of the shared tool bar, counted from 1.
+row() { for n; do click 150 $((31 + 19 * n)) && settle; done; }
 show() { settle && picture "$1"; }
 
-# expect TEXT COMMAND...: does it, and waits until the log has the text once more
+# expect TEXT COMMAND...: runs the command, and waits until the log has the text once more
 expect() {
     local text=$1 before end=$((SECONDS + 120))
     shift
@@ -50,7 +51,7 @@ await "Driving begins" 300
 await "Editor page: $hub" 60
 focus
 press Prior
-click 130 24  # unfolds it
+click 130 24  # unfolds the tool bar
 show hub
 
 # The camera editor: the trackside camera that shows is selected and previewed, a new one is made in its place,
@@ -126,7 +127,7 @@ paths=Forgeyard/Locations/Larkfield/Larkfield.aiw
 marked() { grep -c 'wp_wpse=(1' "$1"; }
 (($(marked $paths) != $(marked "$build/content/$paths"))) || fail "the path file has not got the change"
 
-# The next start keeps it.
+# The next start lays the example again, and must keep the change.
 saved=$(cksum <$paths)
 "$root/scripts/lay" "$build" .
 [ "$(cksum <$paths)" = "$saved" ] || fail "laying the example anew has undone the change"

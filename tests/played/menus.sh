@@ -25,12 +25,12 @@ spot() {
 point() {
     local place
     place=$(spot "$1" "$2")
-    xdotool mousemove $place sleep 0.5  # two numbers
+    xdotool mousemove $place sleep 0.5  # unquoted, as the place is two numbers
 }
 click() { point "$1" "$2" && xdotool click 1 sleep 1; }
 count() { grep -cF -- "$1" "$log" || true; }
 
-# leading_to TEXT SECONDS COMMAND...: until the log has the text once more
+# leading_to TEXT SECONDS COMMAND...: runs the command, and waits until the log has the text once more
 leading_to() {
     local text=$1 end=$((SECONDS + $2)) before
     before=$(count "$text")
@@ -43,7 +43,7 @@ leading_to() {
 }
 opening() { leading_to "Page shown: $1" 120 "${@:2}"; }
 
-# step_down PAGE CAPTION TIMES: on the left arrow of a spin box, each time until its value changes
+# step_down PAGE CAPTION TIMES: clicks a spin box's left arrow, each time until its value changes
 step_down() {
     local before place end=$((SECONDS + 180))
     place=($(spot "$1" "$2"))
@@ -69,11 +69,11 @@ opening KV2_MAIN press Return 0.1
 
 opening DIFFICULTY click HOME Settings
 opening DISPLAY click SETTINGS Display
-step_down DISPLAY Quality 2  # the quality: software draws this
+step_down DISPLAY Quality 2  # a lower quality, since software draws the pictures
 opening SELECTCIRCUITPAGE click SETTINGS Race
-step_down SELECTCIRCUITPAGE "Ends by" 1  # it ends by a share of the track's ten laps, which is a half
-step_down SELECTCIRCUITPAGE Laps 40  # a tenth
-step_down SELECTCIRCUITPAGE Opponents 7  # two opponents
+step_down SELECTCIRCUITPAGE "Ends by" 1  # the race ends after a share of the track's ten laps, now a half
+step_down SELECTCIRCUITPAGE Laps 40  # down to a tenth: one lap
+step_down SELECTCIRCUITPAGE Opponents 7  # two are left
 opening SESSIONS click RACE Sessions
 click SESSIONS "Practice 1"  # none
 opening RULES click RACE Rules
@@ -82,7 +82,7 @@ opening SELECTCIRCUITPAGE click RULES Done
 picture weekend
 
 opening MONITORPAGE click SELECTCIRCUITPAGE "Go to track"
-# The monitor passes over the practice: the race is the second session that begins.
+# The game skips the practice: the race is the second session that begins.
 for ((waited = 0; $(count "Entered VidMan::Restart()") < 2; ++waited)); do
     ((waited < 300)) || fail "the race has not begun"
     sleep 1

@@ -9,7 +9,7 @@ top=$PWD firstPort=$((21000 + $$ % 50 * 200))
 declare -A programs
 trap 'kill -KILL "${programs[@]}" 2>/dev/null || true' EXIT
 
-# turn_to NAME: the instance that `await`, `focus` and `result` are about
+# turn_to NAME: chooses the instance that `await`, `focus` and `result` are about
 turn_to() {
     user=$top/$1/Forgeyard/UserData
     log=$user/Log/trace.txt
@@ -38,7 +38,7 @@ classification() {
     done
 }
 
-# The warm-up is short, and its clock stands until somebody is there. Who is late may still join the race.
+# The warm-up is short, and its clock stands until somebody is there. A late client may still join the race.
 prepare server
 mkdir "$user/DedicatedServer"
 printf '%s\n' 'Run Practice1="0"' 'Run Warmup="1"' "MULTI Race Laps=\"$laps\"" 'MULTI Formation Lap="0"' \
@@ -48,7 +48,7 @@ printf '%s\n' "Minimum AI=\"$opponents\"" 'Warmup Time="0"' 'Race Client Wait="2
     'Delay Between Sessions="3"' 'Delay After Race="2"' 'Join Password="sesame"' >>"$user/Multiplayer.ini"
 for name in "${clients[@]}"; do
     prepare "$name"
-    # They stay when they have finished, and so see the others come home.
+    # The clients stay when they have finished, and so see the others finish.
     profile "Player Name=\"$name\"" 'No AI Control="1"' 'Old Tire Model="1"' 'Shadows="0"' \
         'Inactive Sleep Time="200"'
 done
@@ -62,7 +62,8 @@ for name in "${clients[@]}"; do launch "$name" +skipoptions +connect "$address" 
 for name in "${clients[@]}"; do
     turn_to "$name"
     await "LOADING Human Slot \"$name\"" 300
-    from="LOADING Human Slot \"$name\"" await "Driving begins: Race 1" 300  # before it there is no car to drive
+    # Before that line there is no car to drive.
+    from="LOADING Human Slot \"$name\"" await "Driving begins: Race 1" 300
     focus
     press i 1.5
 done

@@ -24,21 +24,21 @@ fail() {
     exit 1
 }
 
-# profile SETTING...: what differs from a new player's profile, each as in its file: 'Autopit="1"'
-# Frames are few, since software draws them.
+# profile SETTING...: makes a profile with these settings, each written as in its file: 'Autopit="1"'
+# There are few frames a second, since software draws them.
 profile() { printf '%s\n' 'Active Sleep Time="100"' "$@" >"$user/Player/Player.PLR"; }
 
-# With `as=` the program is told no profile.
+# start ARGUMENT...: starts the program with the profile "Player"; `as= start` names no profile.
 start() {
     "$build/kelvane" ${as-+profile Player} "$@" &
     program=$!
     trap 'kill -KILL $program 2>/dev/null || true' EXIT
 }
 
-# With `from=TEXT` only what follows that text counts.
+# logged TEXT: whether the log has the text. With `from=START` only what follows START counts.
 logged() { [ -f "$log" ] && grep -qF -- "$1" < <(sed -n "${from:+/$from/,\$}p" "$log"); }
 
-# await TEXT SECONDS: until the log has the text
+# await TEXT SECONDS: waits until the log has the text
 await() {
     local end=$((SECONDS + $2))
     until logged "$1"; do

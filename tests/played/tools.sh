@@ -5,7 +5,7 @@ source "$(dirname "$0")/player.sh"
 
 click() { xdotool mousemove "$1" "$2" sleep 0.5 mousedown 1 sleep 0.5 mouseup 1 sleep 0.5; }
 
-# within SECONDS TEST...: until it holds
+# within SECONDS TEST...: waits until the test holds
 within() {
     local end=$((SECONDS + $1))
     until "${@:2}"; do ((SECONDS < end)) && sleep 0.5 || return 1; done
@@ -14,7 +14,7 @@ view() { import -silent -window root -crop 600x600+400+50 "$@"; }
 is_drawn() { (($(view -format %k info:) > 2)); }
 differs_from() { [ "$(view rgb:- | cksum)" != "$1" ]; }
 
-# A busy machine's frames may be too long for a click.
+# set_moving COMMAND...: repeats the click until the picture moves, since a busy machine may miss one.
 set_moving() {
     for _ in 1 2 3; do
         "$@"

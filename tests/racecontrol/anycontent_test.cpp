@@ -1,5 +1,4 @@
-// What matters in a race, on the example and on another maker's content, which has little of what the example
-// has.
+// What matters in a race, tried on the example and on content that lacks most of what the example has.
 #include <gmock/gmock.h>
 
 #include "ai/driver/aidriver.h"
@@ -39,7 +38,7 @@ struct AnyContent : testing::TestWithParam<bool> {
 
 bool HasFinished(const VehicleSlot& slot) { return slot.scoring->finishStatus == finishedVehicle; }
 
-// One asks for a stop, which there may be no pits for, and one runs out of fuel.
+// One car asks for a pit stop, though the track may have no pits, and another runs out of fuel.
 TEST_P(AnyContent, AFieldRacesToTheFlagWithAStopAndARetirement) {
     Race(4);
     VehicleSlot &stopping = session.Slot(2), &thirsty = session.Slot(3);

@@ -16,7 +16,7 @@ void LoadRollingStart(RuleSession& session, int opponents) {
     ASSERT_TRUE(session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::formationLap; }, 60));
 }
 
-// Keeps some car lengths behind whom he has to follow.
+// The player keeps some car lengths behind the car that he has to follow.
 bool FollowUntil(RuleSession& session, const std::function<bool()>& done, double seconds) {
     return session.RunUntil(
         [&] {
@@ -57,7 +57,7 @@ TEST(FormationRules, WhoKeepsHisPlaceGetsThroughStartAndCautionUnpunished) {
     EXPECT_TRUE(scoring.penalties.IsEmpty());
 }
 
-// At 110 km/h the cars are still gathering speed when they come to the line.
+// At a formation speed of 110 km/h the cars are still accelerating when they come to the line.
 TEST(FormationRules, TheCarBesideThePlayerWaitsForTheFlagWithHim) {
     RuleSession session(Rules{{"FormationSpeedKPH", "110"}});
     playerFile->startingPos.SetClamped(1);
@@ -87,7 +87,7 @@ TEST(FormationRules, WhoDropsBackGoesToTheEndOfTheLine) {
     EXPECT_TRUE(session.Scoring().penalties.IsEmpty());
 }
 
-// The others get round him, also where each line of the grid has a driving line of its own.
+// The others get past a player who dawdles, also where each line of the grid has a driving line of its own.
 TEST(FormationRules, WhoDawdlesHoldsUpNobodyOnceHeIsAtTheEndOfTheLine) {
     for (const char* track : {"Larkfield", "Rookmoor"}) {
         SCOPED_TRACE(track);
@@ -115,7 +115,7 @@ TEST(FormationRules, ALapBegunBeforeTheFlagCountsForTheHeadOfTheFieldAndNotForWh
     session.SelectTrack("Rookmoor");
     ASSERT_NO_FATAL_FAILURE(LoadRollingStart(session, 3));
     ASSERT_TRUE(session.RunUntil([] { return steward->times.phaseEnd < neverTime; }, 150));
-    steward->times.phaseEnd += 4;  // they cross the line before it
+    steward->times.phaseEnd += 4;  // so that the cars cross the line before the flag
     session.Put(200, 25);
     const auto hasCrossedLine = [](const VehicleSlot& slot) { return slot.scoring->lapTiming == lapTimed; };
     ASSERT_TRUE(session.RunUntil([&] { return std::ranges::all_of(field::Slots(), hasCrossedLine); }, 100));
@@ -129,7 +129,7 @@ TEST(FormationRules, WhoDroppedBackHasHisGridPlaceAgainWhenTheLapIsCutShort) {
     ASSERT_NO_FATAL_FAILURE(LoadRollingStart(session, 3));
     ASSERT_TRUE(session.RunUntil([&] { return trackOrder.IsLast(session.Slot()); }, 60));
     float& followSpeed = session.Slot(1).aiDriver->caps.followSpeed;
-    followSpeed = 0;  // it stands behind him
+    followSpeed = 0;  // as if car 1 had had to stop behind the player
     steward->SkipFormationWithRunningStart();
     EXPECT_GT(followSpeed, steward->rules.formationSpeed / 2);
     EXPECT_FALSE(trackOrder.IsLast(session.Slot()));
@@ -214,7 +214,7 @@ TEST(FormationRules, TheAIBringsLatecomersOutOfThePitsOnceTheFieldHasPassed) {
         ASSERT_NO_FATAL_FAILURE(session.LoadRace(2, 9));
         ASSERT_TRUE(
             session.RunUntil([] { return game->GetSessionPhase() == SessionPhase::formationLap; }, 60));
-        for (const int slot : {0, 1}) PutIntoGarage(session, slot);  // the second one waits behind the first
+        for (const int slot : {0, 1}) PutIntoGarage(session, slot);  // the second car waits behind the first
         session.HandPlayerToAI();
         ASSERT_TRUE(
             session.RunUntil([&] { return !session.Pit().inPitLane && !session.Pit(1).inPitLane; }, 300));
@@ -332,7 +332,7 @@ TEST(FormationRules, OnlyWhoLeadsBehindTheSafetyCarMakesTheRaceLonger) {
     session.Put(5, 15), session.Put(35, 15, 1);
     for (const int slot : {0, 1}) session.Scoring(slot).phase = RacePhase::followingSafetyCar;
     session.Scoring().laps = 4, session.Scoring(1).laps = 3;
-    session.Scoring().cautionLaps = 1;  // he has lapped the other
+    session.Scoring().cautionLaps = 1;  // the player is a lap ahead, but second in the queue
     trackOrder.Clear();
     trackOrder.Add(session.Slot(1), 1), trackOrder.Add(session.Slot(), 2);
     JudgeRaceLap(session.Scoring(), field::Now());
@@ -361,14 +361,16 @@ TEST(FormationRules, WhoStandsThroughACautionDoesNotBringOutTheNext) {
     session.SelectTrack("Rookmoor");
     playerFile->Current().flagRules.SetClamped(FlagRules::fullCourseYellows);
     session.StartRace(0, 9);
-    session.Run(20);  // until everybody has to be under way
+    session.Run(20);  // for so long a slow car counts as still getting away
     session.Put(400, 0);
     const auto isYellow = [] { return steward->caution.state != YellowState::none; };
-    session.Scoring().lapStart = field::Now() - 120;  // as after a rolling start, before the line
+    // The lap began long before the green flag, as for a car that has not reached the line after a rolling
+    // start.
+    session.Scoring().lapStart = field::Now() - 120;
     ASSERT_TRUE(session.RunUntil(isYellow, 2));
-    session.Scoring().laps = 3;  // behind the safety car
+    session.Scoring().laps = 3;  // as if the field had done laps behind the safety car
     steward->ApplyYellowFlag(YellowState::none, false);
     EXPECT_FALSE(session.RunUntil(isYellow, 2));
-    session.Scoring().lapStart = field::Now();  // it has come round since, and stands again
+    session.Scoring().lapStart = field::Now();  // the car has come round since, and stands again
     EXPECT_TRUE(session.RunUntil(isYellow, 2));
 }

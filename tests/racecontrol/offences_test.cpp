@@ -1,4 +1,4 @@
-// Offences as they happen on the track, what each costs, and how that is served or what ignoring it brings.
+// Offences on the track, the penalty for each, how it is served, and what happens to those who ignore it.
 #include "ai/driver/aidriver.h"
 #include "hud/messagecenter.h"
 #include "racecontrol/rulesession.h"
@@ -43,7 +43,7 @@ void LeaveUnderRed(RuleSession& s) {
     s.Pit().LeavePitLane(true);
 }
 
-// Leaves the road and comes back onto it so much further on.
+// The player leaves the road and comes back onto it that many metres further on.
 auto CutAcross(float metres, int times) {
     return [=](RuleSession& s) {
         s.StartRace(0, 9);
@@ -226,7 +226,8 @@ TEST(Penalties, IgnoringOneDisqualifiesWhereTheProfileAllowsIt) {
             VehicleScoring& scoring = session.Scoring();
             scoring.StartSession();
             session.Lap();
-            scoring.GivePenalty("Test", longestLinePenalty);  // it takes nobody's turn in the pits
+            // The longest line is served at a restart, so the second penalty does not wait for it.
+            scoring.GivePenalty("Test", longestLinePenalty);
             scoring.GivePenalty("Test", kind, 10);
             session.Step();
             session.Lap(), session.Lap();
@@ -329,7 +330,7 @@ TEST(Penalties, RuleValuesChooseTheKindAndThoseOutOfRangeGiveNone) {
         int seconds = 0;
     } cases[] = {
         {{}, speeding, stopGoPenalty, 10},
-        {{{major + "Value", "5000"}}, speeding, stopGoPenalty, 63},  // the most that an event carries
+        {{{major + "Value", "5000"}}, speeding, stopGoPenalty, 63},  // 63 s is the most that an event carries
         {{{major + "Value", "1"}}, speeding, noPenalty},
         {{{major, "3"}}, speeding, longestLinePenalty, 10},
         {{{major, "4"}}, speeding, disqualified},

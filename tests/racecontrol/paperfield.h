@@ -35,7 +35,7 @@ struct PaperField : testing::Test, DataRoot {
         contentSettings.Clear();
         contentSettings.ReadText(lines, "rules");
     }
-    // Race control's part of so many steps.
+    // Runs race control alone for that many seconds.
     static void Run(double seconds) {
         for (int64_t left = std::llround(seconds * Game::stepsPerSecond); left > 0; --left) {
             game->SetSimTime(game->GetSimTime() + Game::stepLength);
@@ -43,7 +43,7 @@ struct PaperField : testing::Test, DataRoot {
             eventQueues->Process(eventQueues->stepB);
         }
     }
-    // Those that wait in the step's queue.
+    // The events of that type that wait in the step's queue.
     static std::vector<GameEvent> Posted(EventCategory category, int type) {
         std::vector<GameEvent> events;
         for (int position = 0; const GameEvent* event = eventQueues->stepB.ReadNext(position);)

@@ -53,7 +53,7 @@ TEST(PitMenu, OffersWhatTheCarAllowsAndShowsChanges) {
     for (int i = 0; i < 2; ++i)
         for (const int entry : {PitEntry::fuel, PitEntry::frontTires, PitEntry::firstPressure})
             pit.IncrementEntry(entry);
-    pit.IncrementEntry(PitEntry::frontTires);  // past the rain tyres
+    pit.IncrementEntry(PitEntry::frontTires);  // from the rain tyres on to "No Change"
     pit.IncrementEntry(PitEntry::rearTires), pit.DecrementEntry(PitEntry::frontDownforce),
         pit.IncrementEntry(99);
     EXPECT_EQ(ReadMenu(pit),
@@ -64,7 +64,7 @@ TEST(PitMenu, OffersWhatTheCarAllowsAndShowsChanges) {
     EXPECT_THAT(ReadMenu(pit),
                 testing::AllOf(testing::HasSubstr("+ 6.9/13"), testing::HasSubstr("16.0 (+0.7)")));
 
-    // An imposed setup that leaves only the fuel free.
+    // The imposed setup leaves only the fuel free.
     setupSelection.ImposedSetupFreeSettings = 8;
     pit.LoadPitMenu(setup, true);
     for (const int entry : {PitEntry::fuel, PitEntry::frontDownforce}) pit.IncrementEntry(entry);
@@ -185,7 +185,7 @@ TEST(PitStop, TakesAsLongAsItsJobsSideBySideAndInTurn) {
     };
     for (const auto& c : cases) {
         pit.LoadPitMenu(*session.Car().setup, true);
-        pit.params.FuelTime[1] = pit.params.TireTime[2] = 0;  // no chance
+        pit.params.FuelTime[1] = pit.params.TireTime[2] = 0;  // leaves out their random parts
         pit.SetFuelChoice(24);
         pit.stop.start = field::Now();
         c.change(pit);
@@ -379,7 +379,7 @@ TEST(PitStop, EveryCarOfARaceIsServedWithWhatItAskedForAndFinishes) {
     RuleSession session;
     constexpr std::string_view carFile = "Forgeyard\\Vehicles\\Wren\\wren.hdv";
     session.Write(carFile, std::regex_replace(session.Read(carFile), std::regex("FuelRange=\\S+"),
-                                              "FuelRange=(1,1,18)"));  // three laps' worth
+                                              "FuelRange=(1,1,18)"));  // the tank holds enough for three laps
     playerFile->Current().fuelConsumptionMultiplier.SetClamped(7);
     playerFile->Current().damageMultiplier.SetClamped(0);
     session.LoadRace(cars - 1, laps);
@@ -469,7 +469,7 @@ TEST(PitMan, NobodyLeavesItsStallInFrontOfACarThatComesDownTheLane) {
     session.StartRace(1, 9);
     const VehicleSlot::Place stall = session.Slot(1).GetPitLocation();
     session.Car(1).SetReferencePose(stall.angles, stall.position, true);
-    session.Pit().SetInGarage();  // in the lane, and without a stop to make
+    session.Pit().SetInGarage();  // in the pit lane, with no stop to make
     const auto mayLeaveWithPlayerAt = [&](const Waypoint& waypoint) {
         session.Car().SetReferencePose(waypoint.lines[0].orientation, waypoint.position, true);
         session.Car().SetForwardSpeed(16);
@@ -481,7 +481,7 @@ TEST(PitMan, NobodyLeavesItsStallInFrontOfACarThatComesDownTheLane) {
     EXPECT_TRUE(mayLeaveWithPlayerAt(*beside.next->next->next->next));
 
     session.Pit().state = PitStatus::approaching;
-    for (const int step : {-1, 1}) {  // the stalls are numbered from the exit
+    for (const int step : {-1, 1}) {  // the stalls are numbered from the exit back
         session.Slot().pit = session.Slot(1).pit + step;
         EXPECT_EQ(mayLeaveWithPlayerAt(before), step > 0) << "he turns off before, or comes by";
     }

@@ -119,7 +119,8 @@ TEST_F(Results, OneFileMayHoldTheWholeEventWithThoseWhoLeft) {
     steward->WriteSessionResults();
     Begin(2, SessionNumber::race);
     EXPECT_TRUE(Files().empty());
-    game->SetSimTime(1);  // a race that is left at once adds nothing to the qualifying, and takes nothing
+    // A race that is left at once changes nothing in the file, which has the qualifying already.
+    game->SetSimTime(1);
     steward->Post();
     EXPECT_FALSE(ReadWholeFile(folder + "BatchTemplateR1.ini"));
     departedDrivers.clear();

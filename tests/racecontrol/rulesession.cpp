@@ -81,7 +81,7 @@ void RuleSession::Drive() {
         return car.orientation.TransposeTimes(point - car.GetReferencePosition());
     };
 
-    // He aims at a point of the way ahead.
+    // The driver aims at a point of the path ahead.
     const Waypoint* aim = orders.pitLane
                               ? aiDatabase->ScanNearestWaypoint(car.position, Waypoint::firstPitLane)
                               : car.GetNearestWaypoint();

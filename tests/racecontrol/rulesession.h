@@ -22,7 +22,7 @@ class RuleSession : public Session {
   public:
     // Nothing breaks, no yellows are thrown, disqualifications take effect, and the player starts last.
     explicit RuleSession(const Rules& rules = {}, uint32_t seed = 1);
-    void SetRules(const Rules& rules);  // of the series
+    void SetRules(const Rules& rules);  // in place of the mod's own
 
     int32_t startType = StartType::standing;
     void LoadRace(int opponents, int laps) { LoadSession(SessionNumber::race, opponents, laps); }
@@ -38,16 +38,19 @@ class RuleSession : public Session {
         float offset = 0;  // m right of the path's middle
         bool pitLane = false, stopInStall = false;
     } orders;
-    // On the main path, that far from the finish line, and already at that speed. Negative: the wrong way.
+    // Puts the car onto the main path, that many metres beyond the finish line and already at that speed. A
+    // negative speed drives the wrong way round.
     void Put(float lapDistance, float speed, int slot = 0);
-    // From before the pit lane's entry up to the end of the stop, or to the track beyond the exit.
+    // Drives from before the pit entry until the car stands in its stall. `DriveThroughPits` begins there as
+    // well, and ends like `LeavePits` when the car has left the pit lane. All return false when it takes too
+    // long.
     [[nodiscard]] bool DriveToStall();
     [[nodiscard]] bool DriveThroughPits(bool stop, float speed = 16);
     [[nodiscard]] bool LeavePits();
 
     // --- laps without driving ---
-    float lapClock = 0;  // s, the player's last crossing
-    // The three lines in order, as far as they lie ahead, with the finish line at that time.
+    float lapClock = 0;  // s, when the player last crossed the finish line
+    // The car crosses all three timing lines in order, the finish line at that time.
     void CrossLines(float finishTime, int slot = 0);
     void Lap(float seconds = 60) { CrossLines(lapClock += seconds); }
 

@@ -14,7 +14,7 @@ TEST(Scoring, CountsLapsFromTheFirstCrossingAndKeepsTheBests) {
 
     const auto lap = [&](float first, float second, float end) {
         scoring.CrossTimingLine(first, sector1Point);
-        scoring.CrossTimingLine(first + 1, finishLinePoint);  // a short cut
+        scoring.CrossTimingLine(first + 1, finishLinePoint);  // does not count without sector 2
         scoring.CrossTimingLine(second, sector2Point);
         scoring.CrossTimingLine(end, finishLinePoint);
     };
@@ -181,7 +181,7 @@ TEST(Scoring, TheLastTimedLapOfQualifyingEndsDrivingUnlessThePlayerBringsTheCarH
         ASSERT_TRUE(session.RunUntil(IsSessionUnderway, 60));
         steward->lapLimit = 3;
         session.Put(300, 0);
-        session.stepsPerFrame = 1000000;  // its own frames would hold the timer
+        session.stepsPerFrame = 1000000;  // the session's own frames would set the timer
         for (const bool last : {false, true}) {
             options->leaveTimer.reset();
             session.Lap();
@@ -219,7 +219,7 @@ TEST(Scoring, TravelsInItsRecordsAndRefusesOthers) {
     const VehicleScoring::Score score = sent.PackScore();
     EXPECT_EQ(std::vector(score.begin(), score.begin() + 12),
               (std::vector<uint8_t>{10 << 2, 2, 0, 0, 2, 0, 3, 0, 255, 0x1F, 0, 0}));
-    EXPECT_EQ(std::vector(score.begin() + 46, score.end()),  // no lap, 65536 ms, 60250 ms
+    EXPECT_EQ(std::vector(score.begin() + 46, score.end()),  // lap times: none, 65536 ms, 60250 ms
               (std::vector<uint8_t>{0xFF, 0xFC, 0x18, 1, 0, 0, 0, 0xEB, 0x5A, 0, 0}));
     EXPECT_FALSE(received.UnpackScore(std::span(score).first(56)));
     const float mass = session.Car(1).mass;

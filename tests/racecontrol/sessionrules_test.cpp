@@ -92,10 +92,12 @@ TEST_F(SessionSetUp, AShortRaceRunsThroughTheDayFasterUnlessTheTrackLimitsItsHou
         steward->Restart();
         return std::pair(steward->rules.timeScale, steward->rules.startTimeOfDay / 3600);
     };
-    EXPECT_EQ(begin("RaceLaps = 98\nRaceTime = 240\n"), std::pair(5.0f, 5.0f));  // only two hours count
+    // At most two hours of the real race count, here 49 of its 98 laps.
+    EXPECT_EQ(begin("RaceLaps = 98\nRaceTime = 240\n"), std::pair(5.0f, 5.0f));
     EXPECT_EQ(begin("RaceLaps = 49\nLimitHours = 8, 18\n"), std::pair(1.0f, 8.0f));
     EXPECT_EQ(begin("RaceTime = 0\nLimitHours = -1, 3\n"), std::pair(1.0f, 5.0f));
-    EXPECT_EQ(begin("RaceLaps = 9\nRaceTime = 1440\n"), std::pair(1.0f, 5.0f));  // in its full length
+    // The chosen race has all laps of the real one, so the day passes at its usual speed.
+    EXPECT_EQ(begin("RaceLaps = 9\nRaceTime = 1440\n"), std::pair(1.0f, 5.0f));
 }
 
 TEST_F(SessionSetUp, ARaceEndsByWhatThePlayerHasChosen) {

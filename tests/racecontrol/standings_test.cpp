@@ -138,7 +138,9 @@ TEST_F(RunningOrder, RequestsThatOvertakeEachOtherEndInTheOrderOfCrossing) {
     Enter(3);
     trackOrder.Add(Slot(0), 10.4f);
     trackOrder.Add(Slot(1), 10);
-    trackOrder.Add(Slot(2), 8);  // too long before to be taken for that
+    // A car is put before another one that has crossed the line less than a second later. This one has
+    // crossed it two seconds earlier, and joins at the end.
+    trackOrder.Add(Slot(2), 8);
     trackOrder.Add(Slot(1), 12);
     EXPECT_THAT(Of(trackOrder.first), ElementsAre(1, 0, 2));
     trackOrder.MoveToBack(Slot(1));
@@ -168,7 +170,7 @@ TEST_F(RunningOrder, ARestartSplitsOffTheLappedAndSendsThePenalisedToTheLongestL
     EXPECT_THAT(Bytes(order), ElementsAre(4, 0, 2, 0, 3, 2, 1, 3, 4));
     trackOrder.Clear();
     trackOrder.ApplyBroadcast(order);
-    order.Put<uint8_t>(0, 100);  // more than it holds
+    order.Put<uint8_t>(0, 100);  // more cars than the event names
     trackOrder.ApplyBroadcast(order);
     EXPECT_EQ(trackOrder.GetFollowedSlot(Slot(1)), &Slot(3));
     EXPECT_THAT(Of(trackOrder.second), ElementsAre(4));
@@ -185,7 +187,7 @@ TEST_F(RunningOrder, AFrozenOrderUndoesPassesAndLapsButNotACrash) {
     EXPECT_EQ(frozen.Find(1), 2);
     EXPECT_LT(frozen.entries[2].distance, 5400);
 
-    Score(2).laps = 6;  // 1 was lapped while it stood
+    Score(2).laps = 6;  // car 2 has lapped car 1, which stands
     for (const int i : {1, 2, 0}) trackOrder.Add(Slot(i), float(10 * trackOrder.first.Count()));
     eventQueues->Process(eventQueues->stepB);
     EXPECT_THAT(Of(trackOrder.first), ElementsAre(0, 2, 1));
@@ -206,7 +208,7 @@ TEST_F(RunningOrder, AFrozenOrderIsNotMeasuredByALeaderWhoHasCrashed) {
 
 // --- the grid -------------------------------------------------------------------------------------
 struct Grid : PaperField {
-    static std::vector<int> Starters() {  // by their places
+    static std::vector<int> Starters() {  // in the order of the grid
         std::map<int, int> places;
         for (const VehicleSlot& slot : field::Slots())
             if (slot.inSession) places[slot.gridNumber] = slot.index;
@@ -226,7 +228,7 @@ TEST_F(Grid, QualifyingRunsInGroupsAndMissingTimesStartLast) {
     EXPECT_THAT(Starters(), ElementsAre(1, 3));
     Score(1).bestLap = 62, Score(3).bestLap = 60;
     game->SetRaceGridPlaces(SessionNumber::warmup);
-    EXPECT_THAT(Starters(), ElementsAre(3, 0, 1, 4, 2));  // the last two by their practice
+    EXPECT_THAT(Starters(), ElementsAre(3, 0, 1, 4, 2));  // practice decides about the last two
     steward->DropToBackOfGrid(0);
     EXPECT_THAT(Starters(), ElementsAre(3, 1, 4, 2, 0));
 }
@@ -285,7 +287,7 @@ TEST_F(Grid, WithoutQualifyingTheChosenPlaceAlsoCountsInTheFirstOfTwoRaces) {
     playerFile->startingPos.SetClamped(7);
     Enter(12, SessionNumber::practice);
     dynMan->SetPlayerSlot(&Slot(0));
-    steward->BuildStartingGrid(Steward::byQualifyingTimes);  // as when the field is loaded
+    steward->BuildStartingGrid(Steward::byQualifyingTimes);  // as the game does when it loads the field
     game->SetRaceGridPlaces(SessionNumber::warmup);
     game->SetRaceGridPlaces(SessionNumber::race);
     EXPECT_EQ(Slot(0).gridNumber, 7);
@@ -293,7 +295,7 @@ TEST_F(Grid, WithoutQualifyingTheChosenPlaceAlsoCountsInTheFirstOfTwoRaces) {
 
 TEST_F(Grid, IsTheOrderOfARaceThatStillWaitsForThePlayer) {
     Enter(3);
-    for (int i = 0; i < 3; ++i) Score(i).place = 3 - i;  // by the laps of the warm-up
+    for (int i = 0; i < 3; ++i) Score(i).place = 3 - i;  // as the laps of the warm-up have ranked them
     steward->Restart();
     EXPECT_THAT(Places(), ElementsAre(1, 2, 3));
 }
@@ -303,14 +305,15 @@ TEST_F(Grid, HeatsAreDealtOutAndTheirBestMeetInTheFinal) {
     SetRules("FinalRaceSingle = 0.5\n");
     Enter(9, SessionNumber::warmup);
     for (int i = 0; i < 9; ++i) Score(i).weekend.qualifyingBests[0] = 60 + float(i);
-    departedDrivers.emplace_back().weekend.qualifyingBests[0] = 67.5f;  // keeps its place in the first heat
-    const auto race = [](float winningTime) {                           // the last comes first
+    // A driver who has left still takes up his place in the first heat.
+    departedDrivers.emplace_back().weekend.qualifyingBests[0] = 67.5f;
+    const auto race = [](float winningTime) {  // finishes in the reverse order of the grid
         const std::vector<int> starters = Starters();
         for (int place = 0; const int i : std::views::reverse(starters))
             Score(i).place = ++place, Score(i).finishTime = winningTime + float(place);
         return starters;
     };
-    Score(0).weekend.racePlaces[1] = 1;  // of a weekend that was restarted
+    Score(0).weekend.racePlaces[1] = 1;  // left over from a weekend that was restarted
     game->SetRaceGridPlaces(SessionNumber::race);
     EXPECT_THAT(race(600), ElementsAre(0, 2, 4, 6));
     game->SetRaceGridPlaces(SessionNumber::race + 1);

@@ -33,7 +33,7 @@ using testing::ElementsAre;
 
 constexpr double lapAtMost = 100, slowLapAtMost = 150;  // s
 
-// Goes before the rules of the mod.
+// Replaces a rule of the mod.
 void SetRule(std::string_view key, std::string_view value) {
     KeyValueNode* rules = contentSettings.root.Find("DefaultScoring");
     if (KeyValueNode* old = rules->Find(key)) contentSettings.RemoveNode(old);
@@ -96,7 +96,7 @@ struct Weekend : testing::Test, Session {
     }
     testing::AssertionResult Finishes(double seconds) {
         const auto result = Reaches([] { return steward->AllVehiclesFinished(); }, seconds);
-        Run(0.3);  // until the standings have it
+        Run(0.3);  // until the standings show the result
         return result;
     }
     VehicleSlot& InPlace(int place) const { return Slot(steward->GetSlotInPlace(place - 1)); }
@@ -109,7 +109,7 @@ struct Weekend : testing::Test, Session {
             EXPECT_LT((slot.vehicle->GetReferencePosition() - slot.GetGridLocation().position).Length(), 1)
                 << slot.index;
     }
-    // Keeps the vehicle where it is until the function is replaced.
+    // Keeps the vehicle where it is until `beforeStep` is replaced.
     void Pin(VehicleSlot& slot) {
         beforeStep = [&slot] { slot.vehicle->StopMotion(); };
     }
@@ -138,9 +138,9 @@ TEST_F(Weekend, QualifyingSetsTheGridAndTheResultsAddUp) {
     ASSERT_TRUE(Advance());
     ASSERT_TRUE(game->IsRaceSession());
     for (int place = 0; const int slot : qualified) EXPECT_EQ(Slot(slot).gridNumber, ++place);
-    Run(6);  // long enough for results
+    Run(6);  // a shorter race would leave no results
     for (VehicleSlot& slot : field::Slots()) slot.scoring->SetPlace(4 - slot.gridNumber);
-    Restart();  // changes nothing about that
+    Restart();  // the next attempt starts from the same grid, whatever the places were
     for (int place = 0; const int slot : qualified) EXPECT_EQ(Slot(slot).gridNumber, ++place);
     HandPlayerToAI();
     ExpectOnGrid();
@@ -160,14 +160,14 @@ TEST_F(Weekend, QualifyingSetsTheGridAndTheResultsAddUp) {
         const std::string lap = driver + "/Lap[1]";
         EXPECT_NEAR(AskNumber(lap + "/@s1+" + lap + "/@s2+" + lap + "/@s3"), AskNumber(lap), 2e-3);
         EXPECT_NEAR(AskNumber(lap + "/@et+" + lap), AskNumber(driver + "/Lap[2]/@et"), 2e-3);
-        // The clock runs from the green light, the first lap from the line.
+        // The finishing time counts from the green light, the first lap from when the car crosses the line.
         EXPECT_NEAR(AskNumber("sum(" + driver + "/Lap)") + AskNumber(driver + "/Lap[1]/@et"),
                     total + steward->times.phaseStart, 1e-2);
     }
 }
 
 TEST_F(Weekend, AFormationLapEndsOnTheGrid) {
-    // The path has the first two places. The others go on from there.
+    // The path file keeps only the first two places of the grid. The game adds the others behind them.
     const std::string file = "Forgeyard\\Locations\\Larkfield\\Larkfield.aiw";
     std::string text = Read(file);
     const size_t third = text.find("GridIndex=2\n");
@@ -376,7 +376,8 @@ TEST_F(Weekend, AStoppedCarBringsTheSafetyCarClosedPitsALuckyDogAndARestart) {
     ExpectNoPenalties();
 
     ASSERT_TRUE(Finishes(4 * lapAtMost));
-    for (const VehicleSlot& slot : field::Slots())  // a stop of its own may cost the lucky dog its lap again
+    // The lucky dog may lose its lap again by a pit stop, and finish with one lap less.
+    for (const VehicleSlot& slot : field::Slots())
         EXPECT_GE(slot.scoring->laps, &slot == &lapped ? 6 : 7) << DescribeField();
     const std::string name = lapped.GetDriverName();
     Unload();
@@ -409,7 +410,7 @@ TEST_F(Weekend, OnTheOvalTheExamplesOwnRulesAnswerAStoppedCar) {
     EXPECT_EQ(trackOrder.second.SlotAt(0), lapped.index) << DescribeField();
     ASSERT_TRUE(reachesYellow(YellowState::none, 2));
     ASSERT_TRUE(Finishes(8 * ovalLapAtMost));
-    for (const VehicleSlot& slot : field::Slots())  // the lapped car may race its way back
+    for (const VehicleSlot& slot : field::Slots())  // the lapped car may win its lap back
         EXPECT_GE(slot.scoring->laps, &slot == &lapped ? 12 : 13) << DescribeField();
     ExpectNoPenalties();
 }

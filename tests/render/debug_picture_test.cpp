@@ -31,7 +31,7 @@ TEST(DebugPicture, ShowsWhatAMeshIsMadeOf) {
         instance->SetOrientation({0.5f, 0.5f, 0});
         instance->meshes[0]->highlight = one.shown;
     }
-    scene->Render(false);  // with the wireframes
+    scene->Render(false);  // draws the wireframes too
     renderDevice->BeginScene();
     for (const auto& instance : scene->moveables)
         for (const auto& mesh : instance->meshes)

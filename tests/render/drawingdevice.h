@@ -1,5 +1,5 @@
-// The engine with a drawing device of 320 x 180 pixels, without a window. Its working folder is fresh and a
-// search folder.
+// The engine with a drawing device of 320 x 180 pixels, without a window. Its working folder is new, and the
+// engine looks for files there.
 #pragma once
 
 #include <stdexcept>
@@ -14,7 +14,7 @@
 #include "support/tempfolder.h"
 
 struct DrawingDevice {
-    // With the example's shaders, ready to draw.
+    // Uses the example's shaders, and is ready to draw.
     explicit DrawingDevice(uint32_t modeFlags = 0)
         : DrawingDevice(ToFolder(SourceFolder() + "/example/content/Installed/Shared")) {
         renderDevice->cacheShaders = true;
@@ -22,7 +22,7 @@ struct DrawingDevice {
         request.flags |= modeFlags | VideoModeRequest::srgb;  // as the game does
         if (Create() != 0) throw std::runtime_error(GetEngineError().text);
     }
-    // With those of a folder; Create makes the device.
+    // Uses the shaders of that folder. Nothing can be drawn before `Create`.
     explicit DrawingDevice(const std::string& shaderFolder) {
         MasAddSearchPath(folder.Path());
         EngineStartupSettings settings;
@@ -42,7 +42,7 @@ struct DrawingDevice {
     [[nodiscard]] int Create() { return videoDrivers.SetVideoMode(0, request); }
     platform::GraphicsDevice& Hardware() { return *renderDevice->GetD3DDevice(); }
 
-    // One frame of what the function draws, on a colour.
+    // Returns a frame with what `draw` has drawn on a background of that colour.
     template <class Function>
     platform::ImageRef DrawFrame(uint32_t color, Function draw) {
         renderDevice->BeginScene();
@@ -59,7 +59,7 @@ struct DrawingDevice {
 
   private:
     static std::string ToFolder(const std::string& path) { return platform::ProgramPath(path) + "\\"; }
-    // The tests share what one of them has compiled, until its sources or the compiler change.
+    // The tests share the shaders that one of them has compiled, until their sources or the compiler change.
     static std::string GetSharedCache() {
         size_t state = 0;
         for (const char* sources : {"/example/content/Installed/Shared", "/src/platform"}) {

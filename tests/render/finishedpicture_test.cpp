@@ -1,4 +1,4 @@
-// The steps between the scene and the finished picture, with the constants that they are made for.
+// The shaders that turn the drawn scene into the finished picture, with the constants that they expect.
 #include <gtest/gtest.h>
 
 #include <array>
@@ -51,7 +51,8 @@ class FinishedPicture : public testing::Test {
         Set(9, {1 / float(source.width), 1 / float(source.height), z, w});
     }
 
-    // A scene of half that light and double that light, with a lamp, as the eye sees it after a while.
+    // A scene with half that light on its left, double that light on its right and a lamp, as the eye sees it
+    // once it has adapted.
     platform::ImageRef Expose(float light, bool glows) {
         const std::string name = "SCENE" + std::to_string(light);
         Texture& painted = PaintTexture(name.c_str(), width, [=](int x, int y) {

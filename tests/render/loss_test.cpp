@@ -16,7 +16,7 @@ namespace {
 
 constexpr double same = 0;  // the share of pixels that may differ
 
-// Quads side by side: each of a texture and of vertices that are kept in another way.
+// Quads side by side. Each has its texture and its vertices in another kind of memory.
 class EveryKind {
   public:
     EveryKind() {
@@ -36,7 +36,8 @@ class EveryKind {
         if (--managed.buffer->references == 0) renderDevice->ReleaseVertexBuffer(managed.buffer);
     }
 
-    // The caller's own buffers in video memory have lost their content.
+    // Makes the buffer in video memory. The device does not restore it after a loss, so its owner makes it
+    // again.
     void MakePlain() {
         if (renderDevice->CreateVertexBuffer(plain.buffer, 6, screenVertices, writeOnlyBuffer) != 0)
             throw std::runtime_error(GetEngineError().text);
@@ -118,7 +119,8 @@ TEST(Loss, KeepsTheGame) {
     View& view = *vidMan->trackScene->FindView("MAINVIEW");
     view.SetEnabled(true);
     view.SetPosition({0, -2, 0});
-    vidMan->trackScene->FindInstance("SCOREBOARD")->Hide();  // the HUD, which is not here, writes it anew
+    // The HUD, which this test lacks, would write its text again.
+    vidMan->trackScene->FindInstance("SCOREBOARD")->Hide();
     const auto draw = [&] {
         render->DrawFrame();
         vidMan->Update();

@@ -22,7 +22,7 @@ class Materials : public testing::Test {
   protected:
     void SetUp() override {
         const auto paint = [](const char* name, int side, auto color) {
-            PaintTexture(name, side, color).srgb = true;  // as pictures are loaded that show colours
+            PaintTexture(name, side, color).srgb = true;  // as for a picture that is loaded to show colours
         };
         paint("PLAIN", 4, [](int, int) { return 0xFFB04030u; });
         paint("TILES", 32, [](int x, int y) {
@@ -30,7 +30,7 @@ class Materials : public testing::Test {
                    : (x / 16 + y / 16) % 2    ? 0xFFA0A098u
                                               : 0xFF808078u;
         });
-        PaintTexture("BUMPS", 32, [](int x, int y) {  // round heads in a grid
+        PaintTexture("BUMPS", 32, [](int x, int y) {  // rivets: round heads in a grid
             const float dx = float(x % 16) - 7.5f, dy = float(y % 16) - 7.5f;
             const bool inside = dx * dx + dy * dy < 36;
             const auto lean = [&](float d) { return uint32_t(inside ? 128 + d * 18 : 128); };
@@ -81,7 +81,7 @@ TEST_F(Materials, LookLikeWhatTheyAre) {
     Material& wet = MakeMaterial("WETTILES", "L2BUMPREFSPECMAPT0MATALPHAVERTEXALPHA", "TILES");
     AddStage(wet, specularMap, "TILES");
     AddStage(wet, bumpMap, "FLAT");
-    constexpr uint32_t mostlyWater = 0x40FFFF00;  // the road's state in the colour of its vertices
+    constexpr uint32_t mostlyWater = 0x40FFFF00;  // vertex colours tell the road's state
     Place(MakeGround("WET", 0, 40, mostlyWater), wet, {});
 
     Material* balls[] = {&MakeMaterial("MATTE", "L2DIFFUSET0", "PLAIN"),

@@ -88,7 +88,7 @@ TEST(Surfaces, AreLockedFilledAndCopied) {
     EXPECT_FALSE(video->Lock());
     EXPECT_EQ(GetEngineError().text, "Cannot lock video memory texture unless created as lockable.");
 
-    // A target that has been filled is drawn with as it is, not with the picture that it was loaded with.
+    // A render target that has been filled keeps that content when it is loaded to video memory.
     Texture* mirror = CreateTexture("Mirror", 32, 32, rgb8888,
                                     Texture::systemTexture | Texture::videoTexture | Texture::renderTarget |
                                         Texture::ownFormat | Texture::noZBuffer);

@@ -1,4 +1,4 @@
-// What lies over the scene or stands for it: text, quads with layers, a movie, a texture that runs.
+// What is drawn over the scene or in its place: text, quads with layers, a movie, a running texture.
 #include <gtest/gtest.h>
 
 #include "foundation/smartfile.h"
@@ -16,8 +16,8 @@ namespace {
 
 using namespace std::string_view_literals;
 
-// A picture of 16 characters in cells of 8 x 10 pixels. Character n, a space first, is a bar n + 1 pixels
-// high and half its cell wide.
+// A picture of 16 characters in cells of 8 x 10 pixels. Character 0 is a space. Each other character n is a
+// bar, n / 2 + 1 pixels high and half its cell wide.
 void WriteGridFont(const std::string& name) {
     constexpr int cellWidth = 8, cellHeight = 10, columns = 8, rows = 2;
     constexpr int width = cellWidth * columns + 1, height = cellHeight * rows + 1;
@@ -45,7 +45,8 @@ Polygon* MakeQuad(Texture* texture, float x, float y, float width, float height,
 
 TEST(Overlays, AFontThatContentBringsIsFoundByItsOwnName) {
     DrawingDevice device;
-    // A typewriter's font under a name that the machine does not know; names stand in it in two encodings.
+    // A typewriter's font gets a name that the machine does not know. The file holds each name in two
+    // encodings.
     std::string font = ReadWholeFile("/usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf").value();
     for (const auto& [known, fresh] :
          {std::pair{"DejaVu"sv, "Pitbox"sv}, {"D\0e\0j\0a\0V\0u"sv, "P\0i\0t\0b\0o\0x"sv}})
@@ -83,7 +84,7 @@ TEST(Overlays, ShowTextMoviesTargetsAndRunningTextures) {
     Texture& checks = PaintTexture(
         "CHECKS", 16, [](int x, int y) { return (x / 4 + y / 4) % 2 ? 0xFFFFC040 : 0xFF2060A0; });
 
-    // A grid font in a colour, scaled, and in its own colours.
+    // The font of the painted file is drawn twice: in a given colour, and in its own colours.
     Font* const bars = LoadFontFile("BARS.BMP", Font::deviceDrawn);
     ASSERT_TRUE(bars) << GetEngineError().text;
     bars->SetColor(0xFF80FF80);
@@ -153,7 +154,7 @@ TEST(Overlays, ShowTextMoviesTargetsAndRunningTextures) {
     ReleaseFont(bars), ReleaseFont(bars);
     EXPECT_EQ(FindFont("BARS"), nullptr);
     EXPECT_EQ(ReleaseVideoStream(movie), 0);
-    TextureStage stage;  // of a material with a movie
+    TextureStage stage;  // as in a material that shows a movie
     stage.textureName = "BAR.AVI", stage.animationSettings = TextureStage::videoStream;
     ASSERT_EQ(stage.Load(nullptr, "", 0, false), 0) << GetEngineError().text;
     ASSERT_TRUE(stage.GetTexture(0));

@@ -1,5 +1,5 @@
-// Textures that a test paints itself: into the list, where they are found like loaded ones, or into files.
-// The function gives the colour at a texel, as 0xAARRGGBB.
+// Textures that a test paints itself: into the engine's list of textures, where they are found like loaded
+// ones, or into files. The function gives the colour at a texel, as 0xAARRGGBB.
 #pragma once
 
 #include <cstring>

@@ -24,7 +24,7 @@ void WritePicture(const std::string& name, SurfaceFormat format, ImageFileKind k
     ASSERT_TRUE(WriteBinaryFile(name, {reinterpret_cast<const char*>(file.data()), file.size()}));
 }
 
-// As image tools write pictures without colours, which are smaller.
+// A file without colours, as image tools write it for a grey picture: one byte a pixel, or two with alpha.
 std::string MakeGreyTarga(bool withAlpha) {
     std::string file{
         0, 0, 3, 0, 0, 0, 0, 0, 0, 0, 0, 0, 4, 0, 4, 0, char(withAlpha ? 16 : 8), char(withAlpha ? 8 : 0)};
@@ -70,7 +70,7 @@ TEST(PictureForms, AllShowTheSameColor) {
         EXPECT_NEAR(int(GetPixel(screen, pixel.x, pixel.y) & 255), grey, 9) << names[i];
     }
 
-    // What a shader reads as numbers keeps all of them.
+    // A picture whose pixels are numbers to the shader, such as heights, keeps its full precision.
     WritePicture("HEIGHTS.DDS", l16, ImageFileKind::dds);
     TextureStage heights;
     heights.kind = TextureStage::bumpMap, heights.textureName = "HEIGHTS.DDS";

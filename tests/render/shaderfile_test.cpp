@@ -21,7 +21,7 @@ TEST(ShaderFile, GivesEveryShaderThatTheEngineAsksFor) {
           "L2WRITEDEPTHSOLID", "L2WRITEDEPTHFACESTAMP", "L2WRITEENCODEDPOSNORM", "L2READFPDEPTH",
           "L2READDEPTH", "L2READRGBADEPTH", "L2DEPTHDISTANCE", "L2DEPTHDISTANCESOLID", "L1PROJECTSTRIP",
           "L1SHADOWPROJECTFP", "L2NOLIGHTINGPROJT0", "L2PARTICLET0", "L2SCREENT0", "L2SCREENMONOCHROMET0",
-          // the finished picture, the weather, and tyres
+          // for the finished picture, the weather, and tyres
           "L2Luminance", "L2BrightPassDownSample", "L2DownSample4x4", "L2LumHistogram", "L2HorzBlur",
           "L2VertBlur", "L2LuminanceAdjust", "L2AlphaToLum", "L2FXAA", "L2RAINDROPS",
           "L2OCCLUDERGLOBALDRAWTEX", "L2OccludedIntensity", "L2BUMPREFSPECMAPT0MATALPHAVERTEXALPHA",
@@ -39,7 +39,7 @@ TEST(ShaderFile, GivesEveryShaderThatTheEngineAsksFor) {
         EXPECT_NE(renderDevice->FindShader(name, false), nullptr) << name;
 }
 
-// Beside the shader that the device itself needs.
+// Every description needs this shader too, because the device itself draws with it.
 constexpr char needed[] =
     "SHADERNAME=L2DEFAULT {\nSHADERLEVEL=(0) {\nPASS=(0) {\nVERTEXSHADER=\"default\" {\n}\n"
     "PIXELSHADER=\"default\" {\n}\n}\n}\n}\n";
@@ -52,7 +52,7 @@ struct ShaderFolder {
         folder.Write("test.gfx", needed + description);
         folder.Write("test.fx", source);
     }
-    // One shader of a screen function that is called as its shader in lower case.
+    // Describes a shader that draws on the screen. Its pixel function has the shader's name in lower case.
     static std::string Describe(const std::string& name, const std::string& stages = "") {
         return "SHADERNAME=" + name +
                " {\n SHADERDESC=\"About it\"\n SHADERDOWNGRADE=L0LOW\n SHADERLEVEL=(2) {\n" +
@@ -85,7 +85,8 @@ TEST(ShaderFile, ReadsStagesConstantsAndLevels) {
     EXPECT_EQ(one->downgradeName, "L0LOW");
     const PixelShader& pixel = *one->passes[0].pixel;
     EXPECT_EQ(pixel.constants, lightingConstants | bumpScaleConstants);
-    ASSERT_EQ(pixel.stages.size(), 4u);  // lines fill the entries in their order, numbers only count
+    // The STAGESTATE lines fill the stages in their order. Their numbers only tell how many stages there are.
+    ASSERT_EQ(pixel.stages.size(), 4u);
     EXPECT_EQ(pixel.stages[0].map, 1);
     EXPECT_EQ(pixel.stages[0].blend, 3);
     EXPECT_EQ(pixel.stages[0].addressV, 2);
@@ -101,7 +102,7 @@ TEST(ShaderFile, ReadsStagesConstantsAndLevels) {
     EXPECT_EQ(two->passes[0].vertex->constants, viewProjConstants | fogConstants);
     EXPECT_EQ(two->passes[1].pixel, one->passes[0].pixel);
 
-    // Objects go with the last shader that uses them.
+    // Vertex and pixel shaders are released with the last shader that uses them.
     ++two->references;
     renderDevice->ReleaseShader(two);
     EXPECT_EQ(renderDevice->FindShader("TWO", false), nullptr);
@@ -138,7 +139,7 @@ TEST(ShaderFile, TellsWhereASourceIsWrong) {
     EXPECT_EQ(renderDevice->FindShader("WRONG", true), nullptr) << "as each part of each car asks";
     EXPECT_EQ(reported, "");
 
-    // One that only the driver refuses.
+    // A source that compiles, but that the graphics driver refuses.
     files.folder.Write("test.fx", "float4 wrong() : COLOR9 { return 1; }\n");
     renderDevice->shaders->faulty.clear();
     EXPECT_EQ(renderDevice->FindShader("WRONG", true), nullptr);
@@ -149,7 +150,7 @@ TEST(ShaderFile, TellsWhereASourceIsWrong) {
     EXPECT_NE(renderDevice->FindShader("WRONG", true), nullptr) << "mended";
 }
 
-// Two makers begin with a copy of one shader.
+// Two makers may begin with a copy of one shader, so that two files have functions of one name.
 TEST(ShaderFile, AFunctionBelongsToItsFile) {
     ShaderFolder files;
     TempFolder cache;
@@ -163,7 +164,7 @@ TEST(ShaderFile, AFunctionBelongsToItsFile) {
         const Shader* const shader = renderDevice->FindShader(name, true);
         return shader ? shader->passes[0].pixel->code->text : "none";
     };
-    for (int i = 0; i < 2; ++i) {  // compiled, and taken from the cache
+    for (int i = 0; i < 2; ++i) {  // first compiled, then taken from the cache
         ASSERT_EQ(files.device.Create(), 0) << GetEngineError().text;
         EXPECT_THAT(getText("PAINT"), HasSubstr("vec4(1.0)"));
         EXPECT_THAT(getText("OTHER"), HasSubstr("vec4(0.0)"));
@@ -194,7 +195,7 @@ TEST(ShaderFile, KeepsCompiledShaders) {
     EXPECT_FALSE(isFound());
 }
 
-// Every kind of register, in the corners of what a shader can have.
+// Constants of every kind, some of them in the last register that there is.
 TEST(ShaderConstants, ReachThePicture) {
     ShaderFolder files;
     files.Write(

@@ -11,7 +11,7 @@
 #include "scene/mesh.h"
 #include "scene/scene.h"
 
-// Adds triangles to a mesh of one part, their front where the normals point.
+// Builds a mesh of one part. Its triangles are seen from the side that their normals point to.
 class Shape {
   public:
     explicit Shape(std::string_view name) : mesh(std::make_unique<Mesh>()) {

@@ -1,4 +1,4 @@
-// The list of textures, what a texture is made of, and how running ones step.
+// The list of textures, what a texture is made of, and how a running one steps through its pictures.
 #include <gmock/gmock.h>
 
 #include "render/drawingdevice.h"
@@ -23,7 +23,7 @@ TEST(TextureList, SharesTexturesAndRunningOnes) {
     ReleaseTexture(wall);
     EXPECT_EQ(FindTexture("WALL"), nullptr);
 
-    // Whoever takes one picture of a running texture keeps them all.
+    // Whoever uses one picture of a running texture keeps the whole series loaded.
     TextureStage fire;
     for (const char* name : {"FIRE00.BMP", "FIRE01.BMP"}) PaintFile(name, 8, 8, red);
     fire.textureName = "FIRE.BMP", fire.frameCount = 2;
@@ -44,9 +44,10 @@ TEST(TextureList, ReducesFilesOfFewLevels) {
     constexpr int side = 64;
     std::vector<uint8_t> file = platform::WriteImageFile(
         {platform::CreateSystemImage({.width = side, .height = side})}, platform::ImageFileKind::dds);
-    constexpr size_t levelCount = 28;  // its place in the header
+    constexpr size_t levelCount = 28;  // the byte of the header that holds it
     file.at(levelCount) = 2;
-    file.resize(file.size() + side * side);  // half as wide and high, of four bytes a pixel
+    // The second level is half as wide and high, with four bytes a pixel.
+    file.resize(file.size() + side * side);
     ASSERT_TRUE(WriteBinaryFile("SIGN.DDS", {reinterpret_cast<const char*>(file.data()), file.size()}));
     textureSettings.reduction = 3;
     const Texture* const sign = LoadTexture("SIGN.DDS", {.levels = 7, .flags = Texture::systemTexture});
@@ -88,7 +89,7 @@ TEST(TextureStage, RunsThroughItsPictures) {
         << "negative: backwards";
     EXPECT_THAT(run(TextureStage::once, 3), ElementsAre(1, 2, -1, 0, 1, 2, -1, 0)) << "-1: it ends";
 
-    // The clock: a cycle of 0.05 s, and a wrap is seen for one frame.
+    // A cycle takes 0.05 s. When the clock begins anew, its flag is set for one frame.
     stage.animationPeriod = 0.1f, stage.animationSpeed = 2;
     std::vector<bool> wrapped;
     for (int i = 0; i < 6; ++i) {

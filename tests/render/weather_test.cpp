@@ -51,7 +51,7 @@ TEST_F(WeatherShaders, RainFallsBesideDryZones) {
             drops.Add(point, {}, {}, u, v);
         drops.Quad(4 * i, 4 * i + 1, 4 * i + 2, 4 * i + 3);
     }
-    scene->SetFogColor(255, 255, 255);  // drops show the light of the horizon
+    scene->SetFogColor(255, 255, 255);  // the drops take the fog's colour, the light of the horizon
     Material& material = MakeMaterial("L2RAINDROPS");
     material.flags |= Material::twoSided;
     material.SetBlend(platform::blendSourceAlpha, platform::blendInverseSourceAlpha);
@@ -65,7 +65,7 @@ TEST_F(WeatherShaders, RainFallsBesideDryZones) {
         SetVertexShaderConstants(0, seen->viewProjection.Data(), 4);
         Set(8, {-3 * side, -3 * side, -3 * side, side}), Set(10, {1, 1, 1, 1}), Set(11, {0, 0, 0, 1});
         Set(12, {1, 4, 1, 1}), Set(14, {0, 0, side / 2, 0}), Set(15, {0.05f, -0.4f, 0, 0});
-        Set(84, {1, 0, 0, 0});  // all that lies to the left
+        Set(84, {1, 0, 0, 0});  // the dry zone: all that lies to the left
         for (int i = 85; i < 90; ++i) Set(i, {0, 0, 0, -1});
         const int zones[] = {dryZones, 0, 1, 0};
         SetVertexShaderConstantsI(3, zones, 1);

@@ -7,7 +7,7 @@ using testing::HasSubstr;
 
 namespace {
 
-// Tracks that rise by one metre from key to key.
+// Writes an animation that lifts each bone by one metre from key to key.
 void WriteAnimation(const std::string& name, const std::vector<std::string>& bones, int keys,
                     float start = 0) {
     constexpr float frameRate = 4;
@@ -98,11 +98,11 @@ TEST(Animation, MovesBonesAndBoxes) {
     EXPECT_EQ("Mesh man: Bone TIP could not be found in anim file OTHER", GetEngineError().text);
     ASSERT_EQ(0, mesh.BindAnimation(*test.scene.LoadAnimation("walk.anm"))) << GetEngineError().text;
 
-    test.scene.flags &= ~Scene::animateTextures;  // its own clock stands
+    test.scene.flags &= ~Scene::animateTextures;  // the scene's own clock stands still
     test.scene.frameStep = 0.375;                 // between the second and the third key
     mesh.FindAnimation("walk")->Start();
     mesh.UpdateSkeleton();
-    mesh.UpdateSkeleton();  // once a frame
+    mesh.UpdateSkeleton();  // changes nothing: a skeleton moves once a frame
     const auto heightOf = [&](size_t bone) { return mesh.skeleton->bones[bone].final.m[3][1]; };
     EXPECT_NEAR(1.5f, heightOf(0), 1e-5f);
     EXPECT_EQ(1, mesh.skeleton->bones[0].final.m[3][2]) << "found by its name, not by its place";
@@ -110,7 +110,7 @@ TEST(Animation, MovesBonesAndBoxes) {
     EXPECT_GT(mesh.radius, 0.8f) << "the skin stands out around the bones";
 }
 
-// It may be cut out of a longer one.
+// The keys of an animation that was cut out of a longer one do not begin at time 0.
 TEST(Animation, BeginsWithItsFirstKey) {
     NullScene test;
     WriteAnimation("LIFT", {"ANY"}, 4, 0.25f);

@@ -17,7 +17,7 @@ TEST(Instance, TransformsAndTrees) {
     EXPECT_EQ(-1, car->GetOrientation().y);
 
     car->AddChild(wheel);
-    wheel->AddChild(car);  // would stand below itself
+    wheel->AddChild(car);  // refused, or the car would be its own descendant
     EXPECT_EQ(1, test.scene.GetInstanceCount());
     car->SetOrientation({0, 1.5707963f, 0});
     car->UpdateTransform(nullptr);
@@ -36,7 +36,7 @@ TEST(Instance, AStampLeansWithTheView) {
     view.SetPositionAndOrientation({}, {0.2f, 0.4f, 0.5f});
     view.Activate(View::activateView);
     sign->UpdateTransform(&view);
-    for (int axis = 0; axis < 3; ++axis)  // its top is up in the picture
+    for (int axis = 0; axis < 3; ++axis)  // the sign's top points up in the picture
         EXPECT_NEAR(view.worldMatrix.m[1][axis], sign->worldMatrix.m[1][axis], 1e-5f);
 }
 
@@ -63,7 +63,7 @@ TEST(Instance, VisibilitySwitches) {
     EXPECT_TRUE(box.IsInVisGroups());
 }
 
-// A segment hits faces from their front, and tells whoever asked for it.
+// A segment touches the faces that it enters from their front, and whoever has registered for that is called.
 TEST(Instance, SegmentsTouchAndTrigger) {
     NullScene test;
     static std::string calls;
@@ -113,7 +113,7 @@ TEST(Lights, NearestOnesAreChosen) {
         Light& light = *test.scene.CreateLight("L" + std::to_string(int(x)), Light::omni, Scene::lightActive);
         light.SetOuterRange(10), light.SetPosition({x, 0, 0});
     }
-    test.scene.FindLight("L6")->parent = &car;  // one's own lamp does not count
+    test.scene.FindLight("L6")->parent = &car;  // the car's own lamp does not light it
     EXPECT_EQ(4, test.scene.omniLightCount);
     test.scene.SelectInstanceLights(view, car, Light::omni);
     EXPECT_THAT(car.omniLights, ElementsAre(test.scene.FindLight("L3"), test.scene.FindLight("L9")));
@@ -124,7 +124,7 @@ TEST(Lights, NearestOnesAreChosen) {
     EXPECT_EQ(nullptr, test.scene.CreateLight("ODD", 9, 0));
 }
 
-// As a long road in several meshes, and the rails that hang on it.
+// A long road has several meshes, and its rails may be a child of it. Each is lit by the lights near it.
 TEST(Lights, EachMeshThatStandsStillHasItsOwn) {
     NullScene test;
     WriteBoxAt("HERE", {}), WriteBoxAt("THERE", {100, 0, 0}, false), WriteBoxAt("RAIL", {200, 0, 0});
@@ -161,7 +161,7 @@ TEST(Lights, ManySpotLightsFadeWithTheirAngle) {
         Light& light = *test.scene.CreateLight("S" + std::to_string(i), Light::spot, Scene::lightActive);
         light.SetOuterRange(50), light.SetConeAngle(1);
         light.SetPosition({0, 0, 1 + float(i)});
-        const float away = i == 5 ? 0.8f : -0.3f;  // cosine to the eye, negated
+        const float away = i == 5 ? 0.8f : -0.3f;  // along z; above 0 it points away from the eye
         light.SetDirection({std::sqrt(1 - away * away), 0, away});
     }
     test.scene.SelectInstanceLights(view, car, Light::spot);

@@ -64,7 +64,8 @@ TEST(MeshFile, KeepsMeshAndMaterials) {
     EXPECT_EQ(0, material.stages[0].mipBias) << "out of range";
 }
 
-// Files of the two versions before have larger vertices, smaller parts and three sets of stages.
+// The files of both older versions have smaller parts and three sets of stages for each material. Those of
+// the oldest have larger vertices as well.
 TEST(MeshFile, ReadsOlderVersions) {
     const TempFolder folder;
     const NullDeviceScope device;
@@ -115,7 +116,7 @@ TEST(MeshFile, ReadsOlderVersions) {
     }
 }
 
-// Whatever is wrong with a file: its name is in the message, and nothing of it stays.
+// Whatever is wrong with a file, it is reported, and no mesh, material or vertex of it stays loaded.
 TEST(MeshFile, RefusesDamagedFiles) {
     NullScene test;
     WriteShape("BOX");
@@ -177,7 +178,7 @@ TEST(MeshFile, ExportsHeaders) {
     const std::string material = folder.Read("mat.h"), text = folder.Read("quad.h");
     EXPECT_THAT(material, HasSubstr("static unsigned char PrimMat[916]="));
     EXPECT_THAT(text, HasSubstr("#define QUAD_SIZE "));
-    // 14 bytes of 6 characters fill a line.
+    // A line of the header holds 14 bytes, each written with 6 characters.
     const size_t first = text.find("{ \n") + 3;
     EXPECT_EQ(14 * 6, text.find('\n', first) - first);
 }
@@ -201,7 +202,7 @@ TEST(MeshBinding, ChoosesPassAndBucketByMaterial) {
         {Material::blendedSolid, 0, 0, 14, 14},
         {0, -3, 0, 7, 10},
         {0, 5, 0, 27, 10},
-        {0, 12, 0, 10, 10},  // out of range: none
+        {0, 12, 0, 10, 10},  // a bias out of range counts as none
     };
     int n = 0;
     for (const auto& each : cases) {

@@ -48,8 +48,8 @@ inline void WriteShape(const std::string& name, const std::string& material = "R
     if (mesh->SaveGMTFile({}, name, library) != 0) throw std::runtime_error(GetEngineError().text);
 }
 
-// A box that was modelled at a place of the world, as what never moves is. Without records of its triangles
-// nothing collides with it.
+// Writes a box that was modelled at its place in the world, as things are that never move. Without records of
+// its triangles nothing collides with it.
 inline void WriteBoxAt(const std::string& name, const Vec3& place, bool records = true) {
     WriteShape("BOX");
     MaterialLibrary library;

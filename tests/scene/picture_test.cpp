@@ -29,7 +29,7 @@ platform::Color Lamp(const float place[3], const float*, const void*) {
 platform::Color Dark(const float*, const float*, const void*) { return {0.02f, 0.02f, 0.02f, 1}; }
 platform::Color Pane(const float*, const float*, const void*) { return {0.3f, 0.6f, 1, 0.5f}; }
 
-constexpr uint32_t softShadows = 0x400000;  // of a scene's options
+constexpr uint32_t softShadows = 0x400000;  // a flag of a scene's options
 
 class ScenePictures : public testing::Test {
   protected:
@@ -45,7 +45,7 @@ class ScenePictures : public testing::Test {
         }
     }
 
-    // A block of that size as a mesh file, with one material.
+    // The one material of a block that is saved as a mesh file.
     struct Look {
         const char* texture = "CHECKS.PNG";
         const char* shader = "L2DIFFUSET0";
@@ -66,10 +66,11 @@ class ScenePictures : public testing::Test {
         if (look.blended) material->SetBlend(5, 6);
         if (look.mirror) {
             TextureStage& stage = material->stages.emplace_back();
-            stage.kind = 13, stage.mode = 5;  // a cube that a reflection mapper draws
+            stage.kind = 13, stage.mode = 5;  // a cube texture that a reflection mapper draws
             stage.flags |= TextureStage::reflection;
             material->reflectionMapperName = "ROOM";
-            stage.textureName = "DARK.PNG";  // gives no more than its name
+            // Only the name is used: the mapper draws the picture.
+            stage.textureName = "DARK.PNG";
         }
         mesh.ComputeTriangleBounds();
         mesh.ComputeBounds(true);
@@ -169,7 +170,7 @@ INSTANCE=CRATE {
              Scene::shadowOptions | Scene::shadowAtlas | options);
         return Draw();
     };
-    SetShadowMapOptions(128, 4, false);  // large texels show it best
+    SetShadowMapOptions(128, 4, false);  // large texels make the difference plain
     const platform::ImageRef soft = drawWith(softShadows), sharp = drawWith(0);
     EXPECT_GT(CompareColors(soft, sharp), 0);
     EXPECT_EQ(CompareColors(soft, drawWith(softShadows)), 0) << "switched on again";
@@ -198,7 +199,7 @@ TEST_F(ScenePictures, ShowPatternsSmokeMirrorsAndBones) {
     arm->bones = {{-1, "UPPER", {}, {}, {}}, {0, "LOWER", {}, {}, {}}};
     for (MeshVertex& vertex : arm->vertices) {
         vertex.bones[1] = 1;
-        vertex.boneWeights = vertex.position.y > 0 ? 0x0000FF00 : 0x00FF0000;  // x is the third byte
+        vertex.boneWeights = vertex.position.y > 0 ? 0x0000FF00 : 0x00FF0000;  // second byte: bone 1
     }
     arm->flags |= Mesh::vertexKinds;
     arm->parts.front().extraData = {0, 1};
@@ -258,7 +259,7 @@ REFLECTIONMAPPER=ROOM {
 }
 
 TEST_F(ScenePictures, ShowSmokeAtNightByTheLampsAroundTheEye) {
-    std::string lamps;  // more than a shader can have, the near one last
+    std::string lamps;  // more than a shader can take; only the last is near
     for (int i = 0; i < 30; ++i)
         lamps += FormatText("LIGHT=LAMP%d {\n  TYPE=OMNI POS=(%d,3,0) RANGE=(0,20) COLOR=(255,255,255)\n}\n",
                             i, i < 29 ? 500 + i : 1);

@@ -147,7 +147,7 @@ TEST(SceneFile, RefusesWhatItCannotLoad) {
         const char *text, *message;
     } cases[] = {
         {"INSTANCE=A {\n  MESHFILE=BOX.GMT\n}\nINSTANCE=B {\n  MESHFILE=GONE.GMT\n}\n", "GONE.GMT"},
-        {"INCLUDEFILE=\"bad.scn\"\n", "bad.scn"},  // itself
+        {"INCLUDEFILE=\"bad.scn\"\n", "bad.scn"},  // the file includes itself
         {"LIGHT=L {\n  COLOR=(1,1,1)\n}\n", "Light L"},
         {"MASFILE=GONE.MAS\n", "GONE.MAS"},
         {"INSTANCE=A {\n  MESHFILE=BOX.GMT\n  ANIMFILE=GONE.ANM\n}\n", "GONE.ANM"},

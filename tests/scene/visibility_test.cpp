@@ -12,7 +12,7 @@ using testing::UnorderedElementsAre;
 
 namespace {
 
-// Looks along z from the origin.
+// Adds a view that looks along z from the origin.
 View* AddView(Scene& scene) {
     View* const view = scene.CreateView("TEST");
     view->SetViewport(0, 0, 800, 600);
@@ -41,8 +41,8 @@ TEST(Visibility, CullsByFrustumAndDistance) {
         {{0, 0, -5}, 0, 1000, false},
         {{0, 0, 101}, 0, 1000, false},
         {{0, 0, 100.3f}, 0, 1000, true},
-        {{50 * side + 0.3f, 0, 50}, 0, 1000, true},    // its box reaches in
-        {{50 * side + 0.85f, 0, 50}, 0, 1000, false},  // only its sphere does
+        {{50 * side + 0.3f, 0, 50}, 0, 1000, true},    // its bounding box reaches into the view
+        {{50 * side + 0.85f, 0, 50}, 0, 1000, false},  // only its bounding sphere reaches into the view
         {{0, 50 * side + 2, 50}, 0, 1000, false},
         {{0, 0, 50}, 51, 1000, false},
         {{0, 0, 50}, 0, 49, false},
@@ -65,7 +65,8 @@ TEST(Visibility, CullsByFrustumAndDistance) {
     EXPECT_TRUE(test.scene.buckets[10].Empty()) << "the view shows only some of its groups";
 }
 
-// As the crew of a pit box: the driver sees the men, but not the marks on the ground.
+// The crew of a pit box is attached to the marks on the ground. The driver sees the men also when the marks
+// are behind him.
 TEST(Visibility, ShowsAttachedChildrenOfWhatIsOutOfSight) {
     NullScene test;
     View* const view = AddView(test.scene);
@@ -76,7 +77,7 @@ TEST(Visibility, ShowsAttachedChildrenOfWhatIsOutOfSight) {
     EXPECT_EQ(1u, test.scene.buckets[10].meshes.size());
 }
 
-// Positions of the scene and of mesh files are for what moves.
+// A position in a scene file counts only for things that move.
 TEST(Visibility, WhatDoesNotMoveStandsWhereItWasModelled) {
     NullScene test;
     WriteBoxAt("FAR", {0, 0, 50});
@@ -106,7 +107,7 @@ TEST(Visibility, ShowsAChildThatStandsFarFromItsParent) {
     EXPECT_EQ(1u, test.scene.buckets[10].meshes.size());
 }
 
-// Meshes that are levels of detail of one thing change over at one distance.
+// Meshes that are levels of detail of one thing change over at the same distance.
 TEST(Visibility, ChainsLevelsOfDetail) {
     NullScene test;
     WriteShape("BOX"), WriteShape("LOW", "ROAD", Scene::pyramid);
@@ -129,7 +130,7 @@ TEST(Visibility, SortsBucketsByDistance) {
             InitBucket(bucket, number);
             for (size_t i = 0; i < count; ++i) {
                 meshes.push_back(std::make_unique<Mesh>());
-                meshes.back()->worldCentre.x = float(random() % 1000);  // with equal ones
+                meshes.back()->worldCentre.x = float(random() % 1000);  // some of them equal
                 bucket.Add(*meshes.back(), &eye);
             }
             std::vector<RenderBucket::Item> expected = bucket.meshes;
@@ -186,7 +187,7 @@ TEST(Visibility, TreeFindsWhatStandsBelowTheView) {
     for (int i = 0; i < 16; ++i) {
         const std::string name = "HOUSE" + std::to_string(i);
         WriteBoxAt(name, {100.0f * float(i % 4), 0, 100.0f * float(i / 4)}, i != 8);
-        const std::string planes = i == 15 ? "  PLANES=(4)\n" : "";  // seen from any distance
+        const std::string planes = i == 15 ? "  PLANES=(4)\n" : "";  // not cut off by the view's far end
         text += "INSTANCE=" + name + " {\n" + planes + "  MESHFILE=" + name + ".GMT LODOUT=(1000)\n}\n";
     }
     test.folder.Write("a.scn", text);
@@ -225,7 +226,7 @@ TEST(View, ProjectsPointsToTheScreen) {
     };
     EXPECT_EQ(std::pair(640, 360), at({10, 0, 5}));
     EXPECT_EQ(std::pair(1280, 360), at({100, 0, 5})) << "clamped to the edge";
-    // The matrices agree with it.
+    // The view's matrices bring a point to the same pixel.
     const Vec3 point{12, 1, 8};
     const auto& m = view->viewProjection.m;
     const auto clip = [&](int i) {
@@ -242,7 +243,8 @@ TEST(View, ProjectsPointsToTheScreen) {
     EXPECT_NEAR(0, found.left.y, 1e-4f) << "on the given row";
 }
 
-// As hot air does, in the middle one of three screens.
+// A material that reads the screen, as hot air does, reads it where its view is: here on the middle one of
+// three screens.
 TEST(View, ReadsTheScreenWhereItStands) {
     NullScene test;
     renderDevice->backBufferWidth = 1200, renderDevice->backBufferHeight = 400;
@@ -271,7 +273,7 @@ TEST(View, KeepsCallbacksAndTransforms) {
     calls.clear();
     const ViewCallback note = [](View&, void* data) { calls += static_cast<const char*>(data); };
     view->AddPreDrawCallback(note, const_cast<char*>("a"));
-    view->AddPreDrawCallback(note, const_cast<char*>("b"));  // the same function
+    view->AddPreDrawCallback(note, const_cast<char*>("b"));  // the same function is not added twice
     view->RunPreDrawCallbacks();
     EXPECT_EQ("a", calls);
 

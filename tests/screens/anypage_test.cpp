@@ -21,7 +21,7 @@ namespace {
 const std::string& ChosenCar() { return playerFile->vehicleFile.current; }
 const std::string& ChosenTrack() { return playerFile->sceneDescription.current; }
 
-// A page for each of these widgets, and one without any.
+// A script with an empty first page, and a page for each of the widgets.
 std::string PagesOf(std::span<const WidgetType> types) {
     std::string pages = PageBlock("KV2_MAIN");
     for (const WidgetType type : types) {
@@ -52,7 +52,7 @@ TEST(AnyPage, ABrowserLeavesAloneWhatIsChosenBesideIt) {
         const std::string track = ChosenTrack();
         playerFile->mode[playerFile->GetGameMode()].allowedVehicles.Set("WREN");
         menus.Frame();
-        filteredVehicles.Build("*", 0);  // as any list does for itself
+        filteredVehicles.Build("*", 0);  // as another list may do for itself
         menus.Frame();
         menus.GoTo("KV2_MAIN");
         EXPECT_EQ(ChosenCar(), car.file);
@@ -75,7 +75,7 @@ TEST(AnyPage, ATeamThatWasNamedForAnotherCarHasLapsed) {
     EXPECT_EQ(playerFile->team.current, "Siskin Motors");
 }
 
-// As in a network game where somebody else drives it.
+// The player's own car may be missing from a list, as in a network game where somebody else drives it.
 TEST(AnyPage, WhoseOwnCarIsNotOfferedTakesTheOneThatIsShown) {
     constexpr WidgetType browsers[] = {APP_Unique_Selbox_VehicleFileList, APP_SELBOX_VEHSCALINGSCROLL};
     GameMenus menus({.script = PagesOf(browsers), .prepare = [](StartFolder& folder) {
@@ -119,7 +119,7 @@ TEST(AnyPage, APasswordTypedWhereNobodyIsNamedIsForWhoeverIsNamedNext) {
         TypedPasswords passwords;
         passwords.ShowFor(first);
         passwords.shown = *first ? "first's" : "";
-        passwords.ShowFor(first);  // the page that names it goes on
+        passwords.ShowFor(first);  // every frame of the page shows it again
         if (*typed) passwords.shown = typed;
         passwords.ShowFor(next);
         EXPECT_EQ(passwords.shown, shown) << first << " to " << next;
@@ -147,7 +147,7 @@ TEST(AnyPage, APasswordIsTypedWhereOneMayHostAndJoin) {
     EXPECT_EQ(typedPasswords.shown, "sesame");
 }
 
-// What would take the series away from the cars of the session is refused.
+// Some widgets load another series. That is refused while cars of the current series are in the session.
 TEST(AnyPage, EachWidgetMayBeClickedWhileARaceRuns) {
     std::string pages = PageBlock("MONITORPAGE");
     for (int32_t type = 0; type < widgetTypeCount; ++type)

@@ -108,7 +108,7 @@ TEST(CareerMenus, ASeasonIsSimulatedToItsEndOverRestartsOfTheProgram) {
     ASSERT_EQ(career.GetCurrentSeason()->CountActiveOpponents(), 3) << "one more than the least";
     ASSERT_TRUE(playerFile->Save());
 
-    std::map<std::string, float> points{{"Player", 0}};  // who gives up on the grid
+    std::map<std::string, float> points{{"Player", 0}};  // the player gives up on the grid
     for (const std::string track : {"Larkfield", "Rookmoor"}) {
         Restart(menus);
         menus->Click("Career");
@@ -332,7 +332,7 @@ TEST(CareerMenus, LookingAtASeasonLeavesTheNextRaceAsItWas) {
 TEST(CareerMenus, AReplayOfAnotherSeriesLeavesTheChosenOpponentsInTheProfile) {
     GameMenus menus({.prepare = AddPlainSeries});
     playerFile->mode[grandPrixMode].allowedVehicles.Set("WREN !NO_AI");
-    playerFile->SetGameMode(replayMode);  // as when one is opened
+    playerFile->SetGameMode(replayMode);  // as when a replay is opened
     ASSERT_TRUE(game->LoadMod("plain"));
     ASSERT_TRUE(playerFile->Save());
     EXPECT_THAT(menus.Read("Forgeyard/UserData/Player/Player.plr"),
@@ -344,7 +344,7 @@ TEST(CareerMenus, AReplayOfAnotherSeriesLeavesTheChosenOpponentsInTheProfile) {
 
 TEST(CareerMenus, ABegunSeasonIsNotLostWithoutAQuestion) {
     GameMenus menus({.prepare = [](StartFolder& folder) {
-        constexpr std::string_view car = "Forgeyard/Vehicles/Wren/wren_72.veh";  // the season's
+        constexpr std::string_view car = "Forgeyard/Vehicles/Wren/wren_72.veh";  // the car of the season
         folder.Write(car, folder.Read(car) + "\nBaseVehiclePrice=2000\n");
     }});
     EnterWrenCup(menus);
@@ -370,7 +370,7 @@ TEST(CareerMenus, ABegunSeasonIsNotLostWithoutAQuestion) {
 }
 
 TEST(CareerMenus, AnUpgradeIsBoughtCountedAndRacedWith) {
-    // The tree is read while the buttons beside it are used.
+    // The tree and its buttons have to be on one page, because the test reads the tree while it uses them.
     std::optional<GameMenus> menus(std::in_place, MenusStart{.division = PageDivision::asWritten});
     menus->GoTo("UPGRADES");
     const auto& tree = menus->Find<Options_UpgradeTreeScrollBox>(APP_Selbox_UpgradeTreeList);
@@ -395,7 +395,7 @@ TEST(CareerMenus, AnUpgradeIsBoughtCountedAndRacedWith) {
     menus->GoTo("RESULTS");
     career.AddMoney(-200);
     menus->Wait(0.5f);
-    menus->GoTo("UPGRADES");  // while it still counts
+    menus->GoTo("UPGRADES");  // while the sum on show still counts down
     career.AddMoney(300);
     menus->Wait(0.1f);
     EXPECT_EQ(GetGameMessage(), "Credits earned: 300");

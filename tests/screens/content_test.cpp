@@ -46,7 +46,7 @@ std::vector<std::string> GetRows(const GameMenus& menus, WidgetType type) {
     return rows;
 }
 
-// Indented by their depth; a star marks what is selected or open.
+// The rows of a tree, indented by their depth. A star marks those that are selected or open.
 std::vector<std::string> GetOutline(const GameMenus& menus, WidgetType type) {
     std::vector<std::string> rows;
     for (int i = 0; const Tree::Row* row = menus.Find<Tree>(type).GetItem<Tree::Row>(i); ++i)
@@ -114,7 +114,7 @@ TEST(ChoosingACar, TeamCarAndLiveryOfTheCarPageAreWhatRaces) {
     menus.GoTo("KV2_CAR_LIST");
     ClickRow(menus, APP_Selbox_Teamlist, "Redpoll Racing");
     EXPECT_EQ(ChosenCar(), "#71 Redpoll Racing");
-    menus.Spin(APP_SpinBox_Profile_Vehicle, 1);  // back, and around
+    menus.Spin(APP_SpinBox_Profile_Vehicle, 1);  // one back, which leads from the first car to the last
     EXPECT_EQ(ChosenCar(), "#72 Redpoll Racing");
 
     menus.GoTo("CAR_QUICK");
@@ -151,7 +151,7 @@ TEST(ChoosingACar, TheTreeHandsItsTeamToTheListWhichCommitsOnLeaving) {
     GameMenus menus({.prepare = AddClassics});
     menus.GoTo("CAR_TREE");
     const std::vector<std::string> outline = GetOutline(menus, teamTree);
-    ASSERT_EQ(outline.size(), 13u);  // one leaf for each team of two
+    ASSERT_EQ(outline.size(), 13u);  // one leaf for each team, not for each car
     EXPECT_THAT(std::span(outline).first(4),
                 ElementsAre("Historic", " Sixties", "  Teal Brothers", "Light Open Cars*"));
     EXPECT_THAT(outline, Contains(" Larkfield Works*"));
@@ -194,7 +194,7 @@ TEST(ChoosingACar, ClassesAndOwnershipNarrowTheBrowsers) {
     std::erase_if(career.vehicles,
                   [](const auto& owned) { return owned->GetEntry()->team.starts_with("Te"); });
     menus.Click(APP_ToggleShowOnlyOwned);
-    EXPECT_EQ(GetOutline(menus, teamTree).size(), 9u);  // nor the safety car's team
+    EXPECT_EQ(GetOutline(menus, teamTree).size(), 9u);  // the safety car's team is not listed
     EXPECT_EQ(ChosenCar(), "#7 Larkfield Works");
 
     ScriptWriter out;
@@ -218,7 +218,8 @@ TEST(ChoosingACar, TheCarouselCommitsOrHandsItsChoiceOn) {
     MoveOn(menus, APP_SELBOX_VEHSCALINGSCROLL);
     menus.GoTo("CAR_PICTURES");
     EXPECT_EQ(ChosenCar(), "#72 Redpoll Racing");
-    EXPECT_EQ(menus.Find<Options_ScrollBox>(APP_Selbox_VEHButtonList).GetItemCount(), 20);  // no safety car
+    // Every car but the safety car is offered.
+    EXPECT_EQ(menus.Find<Options_ScrollBox>(APP_Selbox_VEHButtonList).GetItemCount(), 20);
     ClickItem(menus, APP_Selbox_VEHButtonList, 0);
     EXPECT_EQ(playerFile->team.current, "Dunlin Sport");
 
@@ -283,7 +284,7 @@ TEST(ChoosingATrack, EveryBrowserEndsInTheProfile) {
     menus.GoTo("KV2_TRACK_LIST");
     EXPECT_THAT(GetOutline(menus, APP_Selbox_TrackTreeList),
                 ElementsAre("Larkfield*", " Larkfield Trophy*", "Rookmoor", " Rookmoor 50"));
-    // To open a venue chooses it, and to close another changes nothing.
+    // Opening a venue chooses it. Closing another one changes nothing.
     for (const int row : {2, 0}) ClickItem(menus, APP_Selbox_TrackTreeList, row);
     EXPECT_THAT(GetRows(menus, APP_Selbox_TrackDescription), Contains("Length\t1.1 km"));
     EXPECT_THAT(GetRows(menus, APP_Selbox_TrackDescription), testing::Not(Contains(HasSubstr("Lap record"))));
@@ -321,7 +322,7 @@ TEST(ChoosingATrack, TwoOfOneNameAndOneWithoutAreAllToBeHad) {
         for (int row = 0; row < 3; ++row) {
             menus.GoTo(page);
             if (page == std::string("KV2_TRACK_LIST")) {
-                ClickItem(menus, APP_Selbox_TrackTreeList, 1 + row);  // below their venue
+                ClickItem(menus, APP_Selbox_TrackTreeList, 1 + row);  // the tracks stand below their venue
             } else {
                 const List& list = menus.Find<List>(APP_Selbox_TrackList);
                 menus.Click(MenuPoint{list.left + 40, list.GetRowTop(row) + 6});
@@ -425,7 +426,7 @@ TEST(ChoosingASeries, EveryBrowserLoadsItAndGivesThePlayerOneOfItsCars) {
     menus.GoTo("SELECTCIRCUITPAGE");
 
     menus.GoTo("SERIES_PICTURES");
-    menus.Spin(APP_SpinBox_Profile_Series, -1);  // forward, and around
+    menus.Spin(APP_SpinBox_Profile_Series, -1);  // the down arrow: from the last series on to the first
     EXPECT_EQ(ChosenCar(), "#7 Larkfield Works");
     menus.GoTo("SERIES");
     MoveOn(menus, APP_Unique_ScrollBox_KVN);
@@ -453,7 +454,7 @@ TEST(ChoosingASeries, OneThatCannotBeLoadedLeavesTheOldOneAndSaysSo) {
         folder.Write("Forgeyard/KVN/example2.kvn", "Mod Name = Second\nVehicle Filter = WREN\n");
     }});
     menus.GoTo("SERIES");
-    EXPECT_EQ(LowerCase(menuState.HighlightedKVNFile), "example.kvn");  // not the one that holds its name
+    EXPECT_EQ(LowerCase(menuState.HighlightedKVNFile), "example.kvn");  // the loaded one, not example2.kvn
     MoveOn(menus, APP_Unique_ScrollBox_KVN);
     std::filesystem::remove("Forgeyard/KVN/example2.kvn");
     menus.GoTo("KV2_MAIN");
@@ -465,7 +466,8 @@ TEST(ChoosingASeries, ACareerThatCannotBeSavedIsNotLeft) {
     GameMenus menus;
     menus.GoTo("SERIES_LIST");
     const int32_t money = career.Money += 11;
-    std::filesystem::create_directory("Forgeyard/UserData/Player/example.TMP");  // in the way, as a full disk
+    // A folder is in the way of the profile's temporary file, so that saving fails as on a full disk.
+    std::filesystem::create_directory("Forgeyard/UserData/Player/example.TMP");
     ClickRow(menus, APP_Selbox_SeriesList, "Workshop");
     menus.Wait(0.1f);
     EXPECT_EQ(GetGameMessage(), "The profile cannot be saved");
@@ -529,7 +531,7 @@ TEST(ContentPictures, FollowTheProfileAndFallBack) {
     };
     EXPECT_EQ(labelFor("wren_08.veh"), "#8 Larkfield Works");
     EXPECT_EQ(labelFor("gone.veh"), "");
-    EXPECT_EQ(ChosenCar(), "#84 Teal Brothers");  // the middle one
+    EXPECT_EQ(ChosenCar(), "#84 Teal Brothers");  // the car in the middle of the list
 }
 
 TEST(ContentPictures, ATeamsBackgroundLeavesTheCarPickerItsCars) {

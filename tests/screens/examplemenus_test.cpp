@@ -1,5 +1,5 @@
-// The example's menus as a whole: nothing is missing from them, nothing leads nowhere, and they bear any
-// hand.
+// The example's menus as a whole: nothing is missing from them, nothing leads nowhere, and no click or key
+// breaks them.
 #include <gmock/gmock.h>
 
 #include <random>
@@ -52,20 +52,20 @@ ActionList CollectActions(const Options_Screens& screens) {
     return all;
 }
 
-// Clicks, drags and types at random, mostly where there are widgets. --gtest_random_seed gives it another
-// mind.
+// Clicks, drags and types at random, mostly where there are widgets. Another --gtest_random_seed makes it do
+// other things.
 class Monkey {
   public:
     explicit Monkey(bool inSession) : needsSession(inSession) {}
 
-    // Every `step`th of the pages that it can reach.
+    // Works on every `step`th page that can be reached.
     void VisitPages(size_t first, size_t step) {
         constexpr int movesOnAPage = 25;
         const std::vector<std::string> pages = ListPages();
         ASSERT_THAT(pages, SizeIs(Gt(step)));
         for (size_t index = first; index < pages.size(); index += step)
             for (int move = 0; move < movesOnAPage; ++move) {
-                // It is let go a few steps along wherever the page leads.
+                // The monkey comes back to the page every few moves, and in between goes wherever they lead.
                 if (Recover() || move % 5 == 0) menus->GoTo(pages[index]);
                 Move();
             }
@@ -74,7 +74,8 @@ class Monkey {
   private:
     int Below(int limit) { return int(random() % uint32_t(std::max(limit, 1))); }
 
-    // The example's layers tell which pages are for a session; divided otherwise they have no names.
+    // The names of the layers tell which pages are for a session, but only while the example's menus are
+    // divided as they were written.
     std::vector<std::string> ListPages() {
         menus.emplace(MenusStart{.division = PageDivision::asWritten});
         std::vector<std::string> names;
@@ -89,7 +90,8 @@ class Monkey {
         return names;
     }
 
-    // Back from wherever there are other menus, or none.
+    // Brings back the menus that are to be tested, when a move has led into a session, out of one or out of
+    // the program. True when that was needed.
     bool Recover() {
         const auto isRight = [&] { return menus->IsInSession() == needsSession; };
         if (menus && !menus->HasEnded() && isRight() && (!needsSession || options->monitorMode)) return false;
@@ -102,7 +104,8 @@ class Monkey {
 
     MenuPoint PickPlace() {
         const std::vector<Options_BaseGizmo*> shown = menus->Screens().GetShownGizmos();
-        // The widgets of the layer, which come first, mostly lead away.
+        // The layer's own widgets come first in the list and mostly lead to other pages, so the later ones
+        // are preferred.
         const int count = int(shown.size()), index = std::max(Below(count), Below(count));
         const MenuRect area = shown.empty() ? MenuRect{0, 0, 1280, 720} : shown[size_t(index)]->GetRect();
         return {area.left + Below(area.Width()), area.top + Below(area.Height())};

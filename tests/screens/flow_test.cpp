@@ -39,7 +39,7 @@ using testing::Not;
 
 void SetOpponents(int count) { playerFile->mode[grandPrixMode].opponents.SetClamped(count); }
 
-// A standing start, which waits for the player.
+// Goes to a race with a standing start, which waits for the player.
 void GoToRace(GameMenus& menus) {
     SetOpponents(1);
     playerFile->mode[grandPrixMode].formationLap.SetClamped(0);
@@ -152,7 +152,8 @@ TEST(MenuFlow, ASessionThatEndsFromOutsideTakesItsPagesWithIt) {
     EXPECT_EQ(menus.Page(), "KV2_MAIN");
     EXPECT_FALSE(dynMan->keepCurrentField);
 
-    // As when the builder has deleted them.
+    // The first pages of menus and session are missing, as when somebody has deleted them in the menu
+    // builder.
     menus.Screens().FindPage("KV2_MAIN")->SetName("NEW");
     menus.Screens().FindPage("MONITORPAGE")->SetName("NEW MONITOR");
     menus.StartSession();
@@ -251,7 +252,7 @@ TEST(MenuFlow, WhoseControllerOrKeyIsNotThereIsToldInTheCar) {
     controller->assignments[CC_Brake].current = {1, 5};
     EXPECT_TRUE(isTold());
     EXPECT_FALSE(isTold(false)) << "the AI needs none";
-    for (const int axes : {2, 3}) {  // without that pedal, and with it
+    for (const int axes : {2, 3}) {  // a wheel without the brake's axis, and one with it
         const VirtualController wheel({.axes = axes});
         EXPECT_EQ(isTold(), axes == 2);
     }

@@ -37,7 +37,7 @@ std::string Button(std::string_view name, std::string_view command, MenuPoint at
         at);
 }
 
-// So many states, of which some have an animation of 0.2 s.
+// An attribute set with so many states, of which some have an animation of 0.2 s.
 std::string Frames(std::string_view name, int count, const std::set<int>& animated) {
     const std::string picture = "POS-W-H=(0,0,200,40) ; SURFACE=\"backdrop.tga\"\n";
     std::string set = "ATTRIBUTESET=" + std::string(name) + "\n{\n";
@@ -119,7 +119,7 @@ TEST(AppOptions, InstalledPackagesBringTheProgramsOwnMenusAndOthers) {
         std::filesystem::copy(folder.folder / uiFolder, folder.folder / "Forgeyard/Options/Dark");
     }});
     const auto readLater = [] {
-        ClosePackageArchives();  // as after every car and track
+        ClosePackageArchives();  // as after each car and track that is loaded
         std::string line;
         const auto file = MasOpenFile("later.txt");
         return file && MasGets(*file, line) ? line : "";

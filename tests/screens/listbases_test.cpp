@@ -173,7 +173,7 @@ TEST_F(ListBases, ACarouselGlidesToAnItemAndStopsAtItsEnds) {
         const Options_BaseMenuItem& item = *strip.GetItem(i++);
         EXPECT_EQ(At(item.x, item.y, item.width, item.height), place);
     }
-    Hold({150, 50}, 1);  // on the item in the middle
+    Hold({150, 50}, 1);  // to hold the item in the middle moves nothing
     EXPECT_EQ(std::pair(strip.currentIndex, strip.substep), std::pair(3, 0));
 
     Click({250, 50});
@@ -238,7 +238,7 @@ TEST_F(ListBases, TheCarouselsOfHudsAndScriptsBeginAtTheProfilesChoice) {
     const auto& item = *scripts.GetCurrentItem<Options_ScalingSurface>();
     EXPECT_EQ(std::pair(item.captions[0].text, item.GetShownSurface()->width),
               std::pair(std::string("Blue"), 4));
-    Screens().Shutdown();  // while there is a profile: the shown page is applied
+    Screens().Shutdown();  // this applies the page on show, which needs the profile
     playerFile = nullptr;
 }
 

@@ -101,7 +101,7 @@ class NetworkMenus : public Test, public GameMenus {
         Frame();
     }
 
-    std::string request;  // the last to the matchmaker
+    std::string request;  // the last one that the matchmaker has got
 };
 
 // --- the list of servers --------------------------------------------------------------------------
@@ -413,7 +413,7 @@ TEST_F(NetworkMenus, WhoTurnsFromAJoinedGameToARaceOfHisOwnHasLeftIt) {
     EXPECT_EQ(netComm->GetSessionSettings()->track, "Rookmoor") << "he has chosen it himself now";
 }
 
-// As when all come to the server at its opening, and choose at the same time.
+// All players may come to the server at its opening, and choose their cars at the same time.
 TEST_F(NetworkMenus, ACarThatSomebodyTakesMeanwhileIsNotTakenTwice) {
     mpFile->uniqueVehicleCheck.SetClamped(true);
     ScriptedHost host;
@@ -635,7 +635,8 @@ TEST_F(NetworkMenus, AHostAddsOpponentsAndArrangesTheGrid) {
     Click(APP_Button_Multiplayer_AddAI);
     Click(APP_Button_Multiplayer_AddAI);
     ASSERT_EQ(dynMan->GetActiveCount(), 3);
-    // A dialog asks first, and a second press is still meant for the session before.
+    // The first click opens a dialog, the second one confirms it. Then the button rests for two seconds, as
+    // another click would still be meant for the session before.
     const auto end = [&](WidgetType button) {
         Wait(2);
         Click(button), Click(button), Wait(0.2f);

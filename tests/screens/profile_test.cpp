@@ -66,7 +66,7 @@ TEST(Profiles, TheMenuBuilderHasTheKeysOnThePageOfTheFirstNameToo) {
     menus.Key(TypedKey::ctrl | ScanCode::d);
     ASSERT_TRUE(builder.active);
     menus.GoTo("FIRST_PROFILE_PAGE");
-    menus.Frame();  // the name takes the keys as the page is entered
+    menus.Frame();  // the field for the name gets the keys
     menus.Key(TypedKey::ctrl | ScanCode::d);
     EXPECT_FALSE(builder.active);
     builder.developmentMode = false;  // or the end would ask whether to write the menus
@@ -155,7 +155,8 @@ TEST(Profiles, WhoMakesRoomOnTheFullDiskAtTheEndLosesNothing) {
     static rlimit ample;
     getrlimit(RLIMIT_FSIZE, &ample);
     const rlimit lessThanAProfile{10000, ample.rlim_max};
-    std::signal(SIGXFSZ, [](int) { setrlimit(RLIMIT_FSIZE, &ample); });  // once a file did not fit
+    // The limit goes as soon as a file did not fit.
+    std::signal(SIGXFSZ, [](int) { setrlimit(RLIMIT_FSIZE, &ample); });
     setrlimit(RLIMIT_FSIZE, &lessThanAProfile);
     testing::internal::CaptureStderr();
     CloseOptionsScreens();

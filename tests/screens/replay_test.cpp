@@ -34,7 +34,7 @@ std::string ReplayPath(std::string_view name) {
     return MakePath(Folder::replays, std::string(name) + ".Vcr");
 }
 
-// Only a header, of a track that does not exist.
+// Writes a replay that is only a header, of a track that does not exist.
 void WriteReplay(std::string_view name, float length, const std::string& mod = "example.kvn") {
     ReplayHeader header;
     header.mod = mod, header.trackScene = "Nowhere.scn", header.raceStartingTime = 9 * 60 + 5;
@@ -141,7 +141,7 @@ TEST_F(ReplayMenus, RenamingAsksBeforeItReplacesAndDeletingRemoves) {
     Click("Cancel");
     EXPECT_EQ(Rows().size(), 2u);
     WriteReplay("three", 3);
-    GoTo("RENAME_REPLAY");  // as in a script whose "No" leads back to the name
+    GoTo("RENAME_REPLAY");  // as in menus whose "No" leads back to this page
     menuState.replayName = "three";
     Frame();
     Click(APP_Button_ReplayRenameConfirm);
@@ -194,7 +194,7 @@ TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
     EXPECT_TRUE(replayMan->viewActive) << "Escape only leaves the page";
     LeaveSession();
 
-    SelectTrackByName("Rookmoor");  // for the next race
+    SelectTrackByName("Rookmoor");  // the player's choice for the next race
     SetCurrentTrackFiles(*playerFile);
     Choose(0);
     Click(APP_Button_PlayReplay);
@@ -224,7 +224,8 @@ TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
     Wait(0.1f);
     EXPECT_NEAR(replayMan->GetPositionFraction(), 0.5f, 0.02f);
 
-    dynMan->GetViewedSlot()->vehicle->gear = 3;  // the texts are to tell what was recorded
+    // A wrong value: the texts have to show what was recorded.
+    dynMan->GetViewedSlot()->vehicle->gear = 3;
     Frame();
     EXPECT_THAT(Text(APP_TextValue_ReplayCurrentDriver), HasSubstr(playerFile->GetDriverName()));
     EXPECT_EQ(Text(APP_TextValue_ReplaySpeed), "0 kph");
@@ -237,7 +238,7 @@ TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
 
     Click(APP_Button_ReplayMinimize);
     EXPECT_TRUE(menuState.ReplayMinimized);
-    (void)Find(APP_Picture_ReplayDisplay);  // whose page it is that the key leaves
+    (void)Find(APP_Picture_ReplayDisplay);  // turns to the page with this picture, which handles Enter
     for (const char* page : {"REPLAY_FULLSCREEN", "MONITOR MAXIMIZED"}) {
         Key(ScanCode::enter);
         Frame();
@@ -256,7 +257,8 @@ TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
     EXPECT_EQ(game->GameMode(), grandPrixMode);
     EXPECT_EQ(playerFile->sceneDescription.current, "Rookmoor");
 
-    Screens().FindPage("MONITOR MAXIMIZED")->SetName("NEW");  // as when the builder has deleted it
+    // As when somebody has deleted the page in the menu builder.
+    Screens().FindPage("MONITOR MAXIMIZED")->SetName("NEW");
     Choose(0);
     Click(APP_Button_PlayReplay);
     EXPECT_EQ(Page(), "MONITORPAGE") << "from the list there would be no way out of the replay";

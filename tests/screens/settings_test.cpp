@@ -64,7 +64,7 @@ TEST(SettingWidgets, SpinBoxesStepWrapAndStopAsTheirSettingsAsk) {
         PFLong& setting;
         int32_t from;
         const char *steps, *texts;
-        PFLong* preset;  // that becomes "Custom"
+        PFLong* preset;  // which becomes "Custom" with the step
     } cases[] = {
         {APP_SpinBox_DrivingAid_AntilockBrakes, p.antilockBrakes, 2, "+-", "High|Off|High", &p.difficulty},
         {APP_SpinBox_GraphOpt_OpponentDetail, p.opponentDetail, 3, "+-", "Full|Full|High", &p.basicDisplay},
@@ -261,7 +261,7 @@ TEST(SettingWidgets, SlidersWriteTheirShareAndOtherSpeakersRestartTheSound) {
     EXPECT_EQ(menus.Find(APP_Slider_Sound_TireVolume).caption1, "200%");
     menus.Spin(APP_SpinBox_Sound_Speak_Config, -1);
     menus.GoTo("DISPLAY");
-    menus.Spin(APP_SpinBox_GameOpt_Units);  // with a click
+    menus.Spin(APP_SpinBox_GameOpt_Units);  // makes the clicking sound
     EXPECT_TRUE(menus.Screens().FindSound("click.wav")) << "the sound has started anew";
     CloseOptionsScreens();
     EXPECT_EQ(std::ranges::count(MasGetSearchPaths(), playerFile->GetUIFolder()), 0)
@@ -288,7 +288,7 @@ TEST(VideoSettings, ApplyOnlyWhatHasChangedAndResizeTheWindow) {
     EXPECT_TRUE(config->UsePostFX);
 
     menus.Find<Options_CheckBox>(APP_Unique_CheckBox_Config_Video_WidescreenUI).SetChecked(false);
-    step(APP_Unique_SpinBox_Config_Video_Resolution, true);  // the screen's own, the largest, which is 4:3
+    step(APP_Unique_SpinBox_Config_Video_Resolution, true);  // the largest, the screen's own, which is 4:3
     menus.Frame();
     EXPECT_TRUE(menus.Find<Options_CheckBox>(APP_Unique_CheckBox_Config_Video_WidescreenUI).IsChecked());
     EXPECT_TRUE(apply());
@@ -340,7 +340,7 @@ TEST(WeatherSettings, AScriptedPlanIsEditedNodeByNodeAndKept) {
     EXPECT_EQ(weatherSchedule, scripted);
 
     menus.GoTo("RULES");
-    weatherSchedule.SetDefaults();  // as after a new start
+    weatherSchedule.SetDefaults();  // as after a new start of the program
     for (const char* page : {"KV2_QUAL_OPTIONS", "KV2_RACE_OPTIONS"}) menus.GoTo(page);
     EXPECT_EQ(weatherSchedule, scripted);
 }

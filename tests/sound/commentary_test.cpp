@@ -1,4 +1,4 @@
-// Scripts, the queue and the spotter.
+// The commentary: its scripts, the queue of its files, and the spotter.
 #include "sound/commentary.h"
 
 #include <gtest/gtest.h>
@@ -113,7 +113,8 @@ TEST_F(Queue, KeepsPausesSpacingLifetimeAndDetail) {
     EXPECT_EQ(Next(30), -1);
 }
 
-// The player drives along -z; the others keep their places beside him unless they are given a second one.
+// The player drives along -z. The others stay where they are beside him, unless `Car` is told where they will
+// be soon.
 struct Spotting : testing::Test, Ears, DataRoot {
     static constexpr const char* calls[] = {"Clear",        "Clear Inside",   "Clear Outside",
                                             "Car Inside",   "Cars Inside",    "Car Outside",

@@ -13,7 +13,7 @@ namespace {
 
 using beepSoundSystem::beepSound;
 
-constexpr double full = 0.25 * 0.7;  // of a tone in the middle, without reverb
+constexpr double full = 0.25 * 0.7;  // amplitude of a tone in the middle, without reverb
 
 struct Mixer : testing::Test, Ears, DataRoot {
     Mixer() {
@@ -133,7 +133,7 @@ TEST_F(Mixer, LoopsAndHandsOverWithoutAClick) {
     soundSystem->SetVoiceCount(1);
     const SoundPointer first = Loop("400"), second = Loop("400");
     Play(first);
-    Heard heard = Hear(1.1 + 1 / 1600.0);  // past its seam, to a crest
+    Heard heard = Hear(1.1 + 1 / 1600.0);  // past the loop's seam, to a crest of the wave
     const float smooth = heard.LargestStep();
     EXPECT_LT(smooth, 1.1 * 0.25 * 2 * std::numbers::pi * 400 / Heard::rate);
     first->Stop();

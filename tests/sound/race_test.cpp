@@ -1,4 +1,4 @@
-// The example, as it is heard in a session.
+// What is heard in a session on the example's content.
 #include <gtest/gtest.h>
 
 #include <set>
@@ -62,7 +62,7 @@ TEST_F(Race, TheEnginesPitchFollowsItsSpeedAndAPauseIsSilent) {
     for (const double pedal : {0.0, 1.0}) {
         throttle = pedal;
         Run(4);
-        const double firings = session.Car().engineSpeed / radPerSecPerRpmF / 30;  // a second
+        const double firings = session.Car().engineSpeed / radPerSecPerRpmF / 30;  // per second
         notes.push_back(Run(0.3).Loudest(0.7 * firings, 1.3 * firings));
         EXPECT_NEAR(notes.back(), firings, 0.04 * firings);
     }
@@ -86,10 +86,10 @@ TEST_F(Race, TheEnginesPitchFollowsItsSpeedAndAPauseIsSilent) {
 }
 
 TEST_F(Race, APassingCarCrossesFromEarToEarAndFades) {
-    // A camera that looks across the grid from its left: cars come from its right.
     playerFile->reverbWetVolume.SetClamped(0);
     StartRace(0);
     const Vehicle& car = session.Car();
+    // The listener stands at a post on the left of the road and looks across it: cars come from his right.
     const Vec3 ahead = -car.orientation.Column(2),
                post = car.position + ahead * 60.f + car.orientation.Column(0) * 8.f;
     cameraManager->SelectView(ViewType::trackside1, false);
@@ -198,7 +198,7 @@ TEST_F(Race, TheExampleSaysLapTimes) {
 
     StartRace(0);
     session.Slot().scoring->SetLapTime(session.Slot().scoring->laps++, 65);
-    for (const int32_t when : {1, 2}) {  // outside races, always
+    for (const int32_t when : {1, 2}) {  // 1: outside races, 2: always
         playerFile->spotterLaptimes.SetClamped(when);
         TriggerLaptimeCommentary(session.Slot());
         Run(0.1);
@@ -309,7 +309,7 @@ TEST_F(Race, EmittersComeFromTheCameraFileOrElseFromTheMeshes) {
                   "AmbientSound=Generic\n{\nPosition=(4,5,6)\nFile=light_rain.wav\n}\n"
                   "AmbientSound=Flare\n{\nPosition=(7,8,9)\n}\nAmbientSound=Crowd\n{\nInstance=Nowhere\n}\n");
     ASSERT_TRUE(session.Load());
-    // What makes no sound here stays in the file.
+    // Entries that make no sound here stay in the file.
     const std::string usual = "{\n  ATTENUATION=(75.000000, 0.750000, 2.500000)\n  ";
     EXPECT_EQ(
         WrittenBlocks(),
@@ -362,7 +362,7 @@ TEST_F(Race, AnnouncementsTakeTurnsAndCanBeMuted) {
         const Heard now = HearSettled();
         for (int i = 0; i < 3; ++i)
             if (now.Amplitude(tones[i]) > 0.05) heard.insert(i);
-        Hear(0.3);  // to its end
+        Hear(0.3);  // until the announcement has ended
     }
     EXPECT_EQ(heard.size(), 3u);
     announcer->Trigger(1);

@@ -78,7 +78,7 @@ TEST(VehicleEffects, BrakesAndDirtHandOverFromTheLowSampleToTheHigh) {
         VehicleSound sound;
         sound.UpdateBrakes(wheelSpeed, sound.brakes.pressure);
         sound.UpdateDirtyTires(dirt, dirt, {});
-        sound.TriggerEffect(200, 1, 1, 1);  // as a peer may send it
+        sound.TriggerEffect(200, 1, 1, 1);  // there is no such effect, but a peer may send any number
         EXPECT_NEAR(sound.GetEffectVolume(SoundSlot::brakesLow), low / 2, 1e-5);
         EXPECT_NEAR(sound.GetEffectVolume(SoundSlot::brakesHigh), high / 2, 1e-5);
         EXPECT_NEAR(sound.GetEffectVolume(SoundSlot::dirtyTireLow), low, 1e-5);
@@ -122,7 +122,7 @@ struct ToneCar : testing::Test, Ears {
 };
 
 TEST_F(ToneCar, BlendsItsEngineBySpeedAndThrottle) {
-    constexpr double full = 0.25 * 0.7;  // without reverb
+    constexpr double full = 0.25 * 0.7;  // amplitude of a tone without reverb
     const struct {
         float rpm, throttle;
         double low, high, coast;
@@ -134,7 +134,7 @@ TEST_F(ToneCar, BlendsItsEngineBySpeedAndThrottle) {
             EXPECT_NEAR(heard.Amplitude(float(recorded) * rpm / 3000) / full, share, 0.05)
                 << rpm << " " << recorded;
     }
-    playerFile->playerVolumeRatio.SetClamped(0);  // in the menus, in the middle of a session
+    playerFile->playerVolumeRatio.SetClamped(0);  // as when the player mutes his car in a session
     EXPECT_LT(Frame(1500, 1).Peak(), 0.001);
 }
 

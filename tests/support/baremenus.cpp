@@ -21,7 +21,7 @@ std::string EncodeTga(int width, int height, const std::function<uint32_t(int x,
     return file;
 }
 
-// Cells of 16 x 16 with a grid around them. A letter shows the bits of its code as bars.
+// A font's picture: cells of 16 x 16 with a grid around them. A letter shows the bits of its code as bars.
 std::string MakeMonoFont() {
     constexpr int cell = 16, width = 16 * cell + 1, height = 14 * cell + 1, advance = 8;
     constexpr uint32_t grid = 0xFF0000FF, tick = 0xFFFF0000, background = 0;
@@ -157,7 +157,8 @@ bool BareMenus::ReadPage(std::string_view widgets, std::string_view definitions)
 
 Options_Screens& BareMenus::Screens() const { return *screens; }
 
-// A result that a widget has set stays for the test to see, and holds the frames up until it takes it back.
+// A menu result that a widget has set stays, so that the test can see it. Until the test resets it, frames
+// enter and draw no page.
 void BareMenus::Frame() {
     if (menuResult == MenuResult::none) menuResult = MenuResult::stay;
     host->TakeKeys();

@@ -32,24 +32,27 @@ class BareMenus : public MenuUser {
     const TempFolder& Folder() const;
     void AddPicture(std::string_view name, int width, int height, uint32_t argb = 0xFF808080) const;
     void WriteScript(std::string_view path, std::string_view script) const;
-    std::string ReadErrors() const;  // "osc.err"
+    std::string ReadErrors() const;  // the text of "osc.err"
 
-    // Each makes new menus, and runs their first frame.
-    bool Read();  // "ui.osc" as it is
+    // `Read` and `ReadPage` make new menus, and run their first frame.
+    bool Read();  // reads "ui.osc" as it is
     bool Read(std::string_view script);
-    // A page "MAIN" with these keys and widgets, after these fonts and attribute sets.
+    // Reads a page "MAIN" with these keys and widgets. `definitions` has its fonts and attribute sets.
     bool ReadPage(std::string_view widgets, std::string_view definitions = {});
 
     Options_Screens& Screens() const override;
     void Frame() override;
-    platform::ImageRef TakePicture();  // of one more frame, 320 x 180 pixels
+    platform::ImageRef TakePicture();  // runs one more frame and returns its picture of 320 x 180 pixels
 
-    std::map<std::string, std::function<GizmoPointer()>> types;  // of the application, in upper case
-    std::vector<std::string> commands, messageBoxes;             // that have been run, and shown
-    std::set<int> heldKeys;                                      // scan codes
-    std::function<void()> beforeOwnInput;  // when a widget's loop of its own takes a frame's input
+    // The application's widget types, by their names in upper case.
+    std::map<std::string, std::function<GizmoPointer()>> types;
+    // The commands that have been run, and the texts of the message boxes that have been shown.
+    std::vector<std::string> commands, messageBoxes;
+    std::set<int> heldKeys;  // scan codes
+    // Called before a widget that runs frames by itself reads their input.
+    std::function<void()> beforeOwnInput;
     void SendKey(uint16_t code) override { pendingKeys.push_back(code); }
-    void RepeatKey(uint16_t code);  // as one that is held
+    void RepeatKey(uint16_t code);  // as if the key were held down
 
   private:
     class Host;

@@ -20,12 +20,12 @@ struct BarHand {
     // A name is an entry's whole name, or else the beginning of just one: labels often end in a state.
     void Press(std::string_view button) const;
     void Press(std::string_view first, auto... others) const { Press(first), Press(others...); }
-    void Set(std::string_view name, const platform::BarValue& value) const;  // a choice also by its label
+    void Set(std::string_view name, const platform::BarValue& value) const;  // a choice by value or label
     template <class T>
     T Get(std::string_view name) const {
         return std::get<T>(GetValue(name));
     }
-    // With the left button, over the picture.
+    // Drags with the left mouse button over the picture, beside the bar.
     void DragBeside(int fromX, int fromY, int toX, int toY) const;
 
     bool IsOpen() const;

@@ -15,7 +15,7 @@
 
 StartFolder::StartFolder() {
     Write("Core\\data.path", ".\\\n");
-    // Locks between instances lie there: another test's program must not count as a second one.
+    // The locks between instances lie in this folder: programs of other tests must not count as instances.
     setenv("XDG_RUNTIME_DIR", folder.c_str(), 1);
 }
 

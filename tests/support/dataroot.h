@@ -11,7 +11,7 @@
 // A temporary folder with "Core\data.path" naming itself.
 struct StartFolder : TempFolder {
     StartFolder();
-    // The example mod, with what its tools generate, into a folder below.
+    // Lays the example mod, with what its tools generate, into this folder or its sub-folder `where`.
     void AddExampleContent(const std::string& where = "") const;
 };
 

@@ -1,4 +1,4 @@
-// Hears what the sound system plays, through the output's loopback device. Made before the game's components.
+// Hears what the sound system plays, through the output's loopback device. Make it before the components.
 #pragma once
 
 #include <algorithm>
@@ -57,7 +57,7 @@ struct Ears {
         GetSoundSystem().GetOutput()->Render(heard.stereo);
         return heard;
     }
-    // After changes of level have come through.
+    // Hears what follows once changes of volume have taken effect.
     static Heard HearSettled(double seconds = 0.1) {
         Hear(0.04);
         return Hear(seconds);

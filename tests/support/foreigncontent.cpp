@@ -34,8 +34,8 @@ std::string MakeScene(const std::vector<PackedFile>& meshes) {
     return scene;
 }
 
-// What the path editor saves after one recorded lap: the waypoints up to the pit lane's, and no way into
-// that.
+// Keeps of a path file what the path editor saves after one recorded lap: the waypoints before those of the
+// pit lane, and no way into it.
 std::string KeepMainPath(const std::string& paths) {
     std::istringstream lines(paths.substr(paths.find("[Waypoint]")));
     std::string kept, waypoint;

@@ -5,7 +5,7 @@
 
 #include "support/dataroot.h"
 
-// For `Session`, as what prepares its folder.
+// To be passed to `Session` as its `prepare`.
 void UseForeignContent(const StartFolder& folder);
 
 inline constexpr const char foreignTrack[] = "Älvsjö", foreignClass[] = "ÉTÉ";

@@ -51,8 +51,8 @@ GameMenus::GameMenus(const MenusStart& start) {
     options->ParseCommandLine(start.commandLine);
     playerFile->ParseCommandLine(start.commandLine);
     if (game->Enter() != 0) throw std::runtime_error("the game does not start:\n" + ReadTrace());
-    playerFile->compressReplay.SetClamped(false);  // nobody keeps them
-    playerFile->oldTireModel.SetClamped(true);     // which takes a sixth of the time
+    playerFile->compressReplay.SetClamped(false);  // nobody keeps the tests' replays
+    playerFile->oldTireModel.SetClamped(true);     // slip curves take a sixth of the time
     BeginMenus();
     Frame();
     Frame();
@@ -152,7 +152,7 @@ void GameMenus::SendKey(uint16_t code) {
 }
 
 void GameMenus::Spin(WidgetType type, int steps) {
-    constexpr int downZone = 4, upZone = 6;  // by their first offset pair
+    constexpr int downZone = 4, upZone = 6;  // places of the two arrows among the spin box's offset pairs
     const MenuRect arrow = Find(type).GetOffsetRect(steps > 0 ? upZone : downZone).value();
     for (int i = 0; i < std::abs(steps); ++i)
         Click(MenuPoint{(arrow.left + arrow.right) / 2, (arrow.top + arrow.bottom) / 2});

@@ -18,7 +18,7 @@
 #include "support/pagedivision.h"
 
 struct MenusStart {
-    std::string script{};  // in place of the example's; its pictures and fonts may be used
+    std::string script{};  // replaces the example's script, but may use its pictures and fonts
     std::string commandLine = "+profile Player";
     std::function<void(StartFolder&)> prepare{};     // may change the files before they are read
     bool window = false;                             // of 1280 x 720, with real pictures
@@ -31,10 +31,10 @@ class GameMenus : public DataRoot, public MenuUser {
     ~GameMenus() override;
 
     Options_Screens& Screens() const override;
-    void Frame() override;  // with the simulation's steps; also while driving
+    void Frame() override;  // with the simulation's steps; works in the menus and while driving
     bool WaitUntil(const std::function<bool()>& done, float seconds);  // false when the time passes first
     bool IsInSession() const;
-    bool HasEnded() const { return ended; }  // the program would have
+    bool HasEnded() const { return ended; }  // the program would have ended
 
     // --- widgets by their type ---
     using MenuUser::Click;
@@ -44,11 +44,11 @@ class GameMenus : public DataRoot, public MenuUser {
         return Find<Widget>(GetWidgetTypeNames()[type]);
     }
     void Click(WidgetType type) { Click(GetWidgetTypeNames()[type]); }
-    void Spin(WidgetType type, int steps = 1);  // on a spin box's arrows; below 0 down
+    void Spin(WidgetType type, int steps = 1);  // clicks a spin box's up arrow; below 0 the down arrow
 
     // --- short ways ---
-    void StartSession();  // with what is chosen, by the start button
-    void Drive();         // from the monitor, whatever its button would say
+    void StartSession();  // with the track and car that are chosen, by the start button
+    void Drive();         // goes from the monitor to the car without a click
     void LeaveDriving();  // as when the race is over
     void LeaveSession();  // as when the host ends it
 
@@ -68,5 +68,5 @@ class GameMenus : public DataRoot, public MenuUser {
 std::string Gizmo(std::string_view type, std::string_view keys = {}, MenuPoint at = {100, 100});
 std::string PageBlock(std::string_view name, std::string_view gizmos = {});
 std::string LayerBlock(std::string_view name, std::string_view content, bool modal = false);
-std::string ScriptOf(std::string_view blocks);  // it begins on the page KV2_MAIN
-std::string PageOf(std::string_view gizmos);    // a script of just that page
+std::string ScriptOf(std::string_view blocks);  // the menus begin on the page KV2_MAIN
+std::string PageOf(std::string_view gizmos);    // a script with one page of these widgets

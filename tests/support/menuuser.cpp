@@ -25,7 +25,7 @@ Options_BaseGizmo* MenuUser::Look(std::string_view what) const {
     const std::string first = Page();
     const bool showsFirst = first == Screens().GetCurrentPageName();
     Options_Page* const other = Screens().FindPage(showsFirst ? first + std::string(secondHalf) : first);
-    if (!other || !Screens().ShowPage(other, false)) return nullptr;  // "back" leads out of both halves
+    if (!other || !Screens().ShowPage(other, false)) return nullptr;  // "back" leaves the whole page
     const_cast<MenuUser*>(this)->Frame();  // the page is entered, and its buttons know whether they are on
     return LookOnShownPage(what);
 }
@@ -34,7 +34,7 @@ Options_BaseGizmo* MenuUser::LookOnShownPage(std::string_view what) const {
     std::vector<Options_BaseGizmo*> shown = Screens().GetShownGizmos();
     std::ranges::stable_partition(shown,
                                   [](const Options_BaseGizmo* gizmo) { return gizmo->page != nullptr; });
-    // A button before a heading with the same words.
+    // Puts a button before a heading with the same words.
     std::ranges::stable_partition(shown, [](const Options_BaseGizmo* gizmo) {
         return gizmo->IsVisible() && !gizmo->typeName.starts_with("GENERIC_TEXT_ALIGN");
     });
@@ -59,17 +59,17 @@ void MenuUser::MoveTo(MenuPoint point) {
     Frame();
 }
 
-// After one frame that is long enough to part it from the last press.
+// Runs a long frame first, so that two presses never make a double click.
 void MenuUser::Press() {
     const float pause = MenuPointer::doublePressTime - Screens().GetCursorState().pressInterval;
     if (pause > 0) nextFrameTime += pause, Frame();
-    // The frames of a session have a time of their own.
+    // In a session frames are not as long as the test asks, so the interval is also set by hand.
     const_cast<MenuPointer&>(Screens().GetCursorState()).pressInterval = MenuPointer::longPressInterval;
     mouse.left = true;
     Frame();
 }
 
-// With the frame in which a new page is entered.
+// Runs a second frame, in which a new page is entered.
 void MenuUser::Release() {
     mouse.left = false;
     Frame();

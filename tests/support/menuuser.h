@@ -18,11 +18,11 @@ class MenuUser {
     virtual Options_Screens& Screens() const = 0;
     virtual void Frame() = 0;
     void Wait(float seconds);
-    std::string Page() const;          // the name of its first half, where there are two
-    void GoTo(std::string_view page);  // without a click
+    std::string Page() const;          // for a page that is divided into two halves, the name of the first
+    void GoTo(std::string_view page);  // shows the page without a click
 
     // A widget of the shown page, else of its layer: by its name, else its first caption, else its type.
-    // Where pages have two halves, he turns to the other one for it.
+    // Where a page is divided into two halves and the shown one lacks the widget, turns to the other one.
     Options_BaseGizmo* Look(std::string_view what) const;
     template <class Widget = Options_BaseGizmo>
     Widget& Find(std::string_view what) const {
@@ -51,7 +51,7 @@ class MenuUser {
   protected:
     virtual void SendKey(uint16_t code) = 0;  // for the next frame
     float TakeFrameTime() { return std::exchange(nextFrameTime, frameTime); }
-    MenuMouse mouse;  // for every frame, which takes the wheel's notches
+    MenuMouse mouse;  // what the next frame reads; it then sets the wheel's notches to 0
 
   private:
     Options_BaseGizmo* LookOnShownPage(std::string_view what) const;

@@ -18,7 +18,7 @@ struct Item {
     bool Is(std::string_view key) const { return head.starts_with(std::string(key) + '='); }
 };
 
-// Up to the end of the text, or of the block that it is in.
+// Reads the items up to the end of the text, or of the block that it begins in.
 std::vector<Item> ReadItems(std::string_view& text) {
     std::vector<Item> items;
     while (!text.empty()) {
@@ -58,8 +58,8 @@ void Append(std::vector<Item>& items, const std::vector<Item>& more) {
 bool IsPage(const Item& item) { return item.Is("PAGE"); }
 bool IsName(const Item& item) { return item.Is("NAME"); }
 bool IsGizmo(const Item& item) { return item.Is("GIZMO"); }
-// These stay where they are: the button to the next session passes over skipped sessions while it is shown,
-// set-ups are dropped on the one that deletes them, and a whisper is typed beside its button.
+// Buttons that stay on the first page: the one to the next session passes over skipped sessions while it is
+// shown, set-ups are dropped on the one that deletes them, and a whisper is typed beside its button.
 constexpr std::string_view fixedButtons[] = {"APP_Button_NextSession", "APP_Button_Garage_ToDeleteSetup",
                                              "APP_Button_Whisper"};
 

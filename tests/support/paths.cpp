@@ -1,6 +1,6 @@
 #include "support/paths.h"
 
-// Only this file knows them at compile time, so that all others compile alike in every checkout.
+// Only this file has the two paths compiled in, so that all others compile alike in every checkout.
 const std::string& SourceFolder() {
     static const std::string folder = KELVANE_SOURCE_DIR;
     return folder;

@@ -10,9 +10,9 @@
 // says.
 void ExpectPicture(const platform::ImageRef& actual, std::string_view name);
 
-// The share of the pixels that differ so, 1 for pictures of different sizes.
+// The share of the pixels that differ by more than 16 of 255 in a channel; 1 for different sizes.
 double CompareColors(const platform::ImageRef& a, const platform::ImageRef& b);
-// 0xAARRGGBB of an image in the processor's memory.
+// The colour of a pixel as 0xAARRGGBB, for an image in the processor's memory.
 uint32_t GetPixel(const platform::ImageRef& image, int x, int y);
 // The mean green, 0 to 255, of the small window that a session draws in.
 float GetScreenBrightness();

@@ -5,7 +5,7 @@
 
 #include "support/dataroot.h"
 
-// Another layout of Larkfield. `database` holds lines of its block.
+// Another layout of Larkfield. `database` holds further lines for its .gdb file.
 inline void AddLayout(const StartFolder& folder, const std::string& name, const std::string& database = {}) {
     const std::string place = "Forgeyard/Locations/Larkfield/";
     for (const char* extension : {".scn", ".aiw"})

@@ -16,7 +16,7 @@ class RandomHands {
     int Below(int limit) { return int(dice() % uint32_t(limit)); }
     bool OneIn(int chances) { return Below(chances) == 0; }
     int Pick(std::initializer_list<int> choices) { return choices.begin()[Below(int(choices.size()))]; }
-    std::string Text();  // also such as files and formats stumble over
+    std::string Text();  // often one that trips readers of files or format strings
     double Number();
 
     // Presses a button of a tool bar that shows, or sets one of its values.

@@ -24,7 +24,7 @@ Session::Session(uint32_t seed, const std::function<void(StartFolder&)>& prepare
     options->ParseCommandLine("+skipoptions");
     if (game->Enter() != 0) throw std::runtime_error("the game does not start:\n" + ReadTrace());
     SetOpponents(0);
-    playerFile->compressReplay.SetClamped(false);  // nobody keeps them
+    playerFile->compressReplay.SetClamped(false);  // nobody keeps the tests' replays
 }
 
 Session::~Session() {
@@ -70,7 +70,7 @@ void Session::Begin() {
     game->BeginRun();
     puppetMaster->OpenMainMenu();
     platform::DefineToolBar("db_bar visible=false");  // pictures are to show the scene alone
-    // The way to driving is an event: a step hands it to the next frame.
+    // Driving begins by an event, which a step hands to the next frame.
     for (steps = 0; steps < stepsPerFrame;) Step();
 }
 

@@ -18,22 +18,22 @@ class VehicleSlot;
 
 class Session : public DataRoot {
   public:
-    // `prepare` may change the start folder's files before the mod is read.
     enum Screen { withoutScreen, inSmallWindow };
+    // `prepare` may change the start folder's files before the mod is read.
     explicit Session(uint32_t seed = 1, const std::function<void(StartFolder&)>& prepare = {},
                      Screen screen = withoutScreen);
     ~Session();
 
     // --- before loading; without these: a test day on Larkfield, alone ---
     void SetOpponents(int count);
-    // Races are long, so these two put the player on slip curves, which take a sixth of the time.
-    // Just the race, from a standing start. The player's slot is the first.
+    // Sets up just the race, from a standing start, with the player in the first slot. Races are long, so
+    // both this and `SetUpWeekend` put the player on slip curves, which take a sixth of the time.
     void SetUpRace(int opponents, int laps);
     void SetUpWeekend(int opponents, int laps);  // the sessions that the profile enables, from the first on
     void SelectTrack(std::string_view name);
 
-    // Up to the moment at which the player sits in the car. False when the track or a car cannot be loaded.
-    // `choose` does what the menus would.
+    // Loads the session, up to the moment at which the player sits in the car. False when the track or a car
+    // cannot be loaded. `choose` does what the menus would.
     [[nodiscard]] bool Load(const std::function<void()>& choose = {});
     // Ends this session and begins the next enabled one; false when there is none.
     [[nodiscard]] bool Advance();
@@ -43,10 +43,10 @@ class Session : public DataRoot {
     // --- running: every `stepsPerFrame` steps a frame follows. The session goes on when the game would
     // leave.
     int stepsPerFrame = 8;
-    std::function<void()> beforeStep;  // a test driver
+    std::function<void()> beforeStep;  // called before each step, to let a test's driver steer
     void Step();
     void Run(double seconds);
-    // Asks after every frame; false when that many seconds have passed first.
+    // Runs until `done` holds, which is asked after every frame. False when the seconds have passed first.
     bool RunUntil(const std::function<bool()>& done, double seconds);
     double Time() const;  // s of the session
 

@@ -31,7 +31,7 @@ class TempFolder {
     void Write(std::string_view name, std::string_view bytes) const {
         const std::filesystem::path path = OnDisk(name);
         std::filesystem::create_directories(path.parent_path());
-        std::filesystem::remove(path);  // it may be a link to the example's own
+        std::filesystem::remove(path);  // it may be a link to the example's own file
         std::ofstream(path, std::ios::binary) << bytes;
     }
     std::string Read(std::string_view name) const {

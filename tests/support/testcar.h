@@ -43,7 +43,7 @@ class TestCar {
         constexpr double above = 0.005;  // m
         PlaceOrigin(ground + Vec3d(0, above, 0), {0, heading, 0});
     }
-    // The origin of its graphics lies on the ground below a car at rest.
+    // Places the car by the origin of its graphics, which lies on the ground when the car is at rest.
     void PlaceOrigin(const Vec3d& origin, const Vec3d& angles) {
         Matrix33d orientation;
         orientation.SetEuler(angles);

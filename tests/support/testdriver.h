@@ -47,7 +47,7 @@ class TestDriver {
     float DistanceTo(size_t i) const { return (route[i].position - car.position).Length(); }
 
     void Add(const Waypoint* w) {
-        constexpr float halfTrack = 0.75f;  // m
+        constexpr float halfTrack = 0.75f;  // m, half the distance between left and right wheels
         const float bend = w->lines[0].turnCurvature;
         const float kerb = bend > 0 ? w->roadRight + w->cutRight / 2 : w->roadLeft + w->cutLeft / 2;
         const float inwards = IsPitLane(w) ? 0 : std::clamp(bend * 200, -1.f, 1.f);
@@ -65,7 +65,7 @@ class TestDriver {
     }
 
     void PlanSpeeds() {
-        constexpr float top = 50, inPitLane = 16, sideways = 8, braking = 6;  // m/s, m/s2
+        constexpr float top = 50, inPitLane = 16, sideways = 8, braking = 6;  // m/s, m/s, m/s2, m/s2
         route.back().speed = inPitLane;
         for (size_t i = route.size() - 1; i-- > 0;) {
             const Waypoint* const w = route[i].waypoint;
@@ -76,7 +76,7 @@ class TestDriver {
         }
     }
 
-    // On the arc that leads to a point ahead.
+    // Steers on the arc that leads to a point ahead.
     float Steer() const {
         size_t aim = at;
         while (aim + 1 < route.size() && DistanceTo(aim) < 10 + 0.35f * car.GetSpeed()) ++aim;

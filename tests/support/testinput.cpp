@@ -75,7 +75,7 @@ void VirtualController::SetButton(int button, bool pressed) {
 void VirtualController::SetHat(int hat, int bits) { SDL_JoystickSetVirtualHat(joystick, hat, Uint8(bits)); }
 
 TestWheel::TestWheel() {
-    // Among the host's own controllers it is the newest.
+    // The machine may have controllers of its own: the test wheel is the newest.
     const std::vector<platform::ControllerInfo> all = platform::ListGameControllers();
     const int index = int(std::ranges::max_element(all, {}, &platform::ControllerInfo::id) - all.begin());
     const auto assign = [&](Control control, int element) {
@@ -84,7 +84,7 @@ TestWheel::TestWheel() {
     assign(CC_SteerLeft, JoystickElement::LowerHalf(0));
     assign(CC_SteerRight, JoystickElement::UpperHalf(0));
     controller->AxisZoneOf(index, 0).current = {0, 0.49999f, 0.5f, 0.50001f,
-                                                1};  // no raw value is the middle
+                                                1};  // no raw value is just 0.5, so the middle is a range
     for (int axis = 1; const Control pedal : {CC_Throttle, CC_Brake, CC_ClutchIn}) {
         assign(pedal, JoystickElement::UpperHalf(axis));
         controller->AxisZoneOf(index, axis++).current = {0, 0, 0, 0, 1};

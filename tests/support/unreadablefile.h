@@ -1,5 +1,5 @@
-// A file that this process may not read while this lives. Root may read everything, so it is somebody else
-// meanwhile, who may write to the file's folder.
+// A file that this process may not read while this lives. Root may read everything, so a process of root
+// meanwhile acts as another user, who may write to the file's folder.
 #pragma once
 
 #include <unistd.h>

@@ -1,4 +1,4 @@
-// The analysis of a construction, from its tables and elements to a tyre that rolls on what it found.
+// The analysis of a tyre's construction, from its tables and elements to a tyre that rolls on its results.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -165,7 +165,7 @@ TEST_F(SmallTireTest, IsTabledWrittenReadAndRolled) {
                 testing::HasSubstr("Node=6 InclinationIndex=14 Loads\n0.0000000 \n"));
     EXPECT_LT(model.generation.groundForce, 1);
 
-    // The stiffness tells how far the whole ring gives, though one section was solved.
+    // The stiffness tells how far the whole ring gives, though only one section of it was solved.
     const double stiffness = model.LookupHeaderValue(RigidRingLookup::stiffness);
     while (!model.GenerateLookupJob(1)) continue;
     EXPECT_NEAR(400 / stiffness, model.Point(0, 1, 3).position.x, 0.1 * 400 / stiffness);

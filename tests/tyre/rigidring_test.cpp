@@ -56,7 +56,8 @@ TEST(RigidRingTest, SideForceHasOnePeakThatComesLaterUnderLoad) {
 
 TEST(RigidRingTest, TheAligningMomentRestoresThenFallsAway) {
     const TireRig rig = Rolling(2500);
-    const auto restoring = [&](double angle) { return -Slipping(rig, angle).torque.y; };  // towards +x
+    // The slip is towards +x.
+    const auto restoring = [&](double angle) { return -Slipping(rig, angle).torque.y; };
     EXPECT_GT(restoring(0.5), 5);
     EXPECT_GT(restoring(1.5), restoring(0.5));
     EXPECT_LT(restoring(4), 0.5 * restoring(1.5));
@@ -113,9 +114,9 @@ TEST(RigidRingTest, OnlyTheTreadItselfNeedsDepthToWear) {
     const struct {
         const char *from, *depth;
         bool rolls;
-    } cases[] = {{"TreadDepth=0.0", "0", false},      // nowhere
-                 {"TreadDepth=0.002", "0", true},     // none on the shoulders
-                 {"TreadDepth=0.0", "0.011", true}};  // as thick as the tyre
+    } cases[] = {{"TreadDepth=0.0", "0", false},      // no tread anywhere
+                 {"TreadDepth=0.002", "0", true},     // no tread on the shoulders
+                 {"TreadDepth=0.0", "0.011", true}};  // a tread as thick as the tyre
     for (const auto& [from, depth, rolls] : cases) {
         std::string changed = text;
         for (size_t at = 0; (at = changed.find(from, at)) != std::string::npos; ++at)
@@ -148,7 +149,7 @@ TEST(RigidRingTest, TheGasFollowsTheCarcassAndItsPressureTheGas) {
     rig.Run(25);
     const RigidRingTire::Readings warm = rig.tire.GetReadings();
     EXPECT_GT(warm.gasTemperature, cold.gasTemperature + 2);
-    // The cavity gives way a little.
+    // The tyre's cavity grows a little with the pressure, so the two ratios are not quite equal.
     const double warming = warm.gasTemperature / cold.gasTemperature;
     EXPECT_NEAR(warm.gasPressure / cold.gasPressure, warming, 0.1 * (warming - 1));
 }

@@ -42,7 +42,7 @@ TEST(TireSlipCurve, HasOnePeakOfOneWhereItIsAskedFor) {
             }
         }
     }
-    // Without a dropoff function the curve falls with its own step of slip, however late the peak comes.
+    // Without a dropoff function the curve falls by how far the slip is beyond the peak, wherever that lies.
     const TireSlipCurve& curve = *brand.FindCurve("SHARP");
     EXPECT_NEAR(curve.Evaluate(0.1 + 0.01, 0.1), curve.Evaluate(0.3 + 0.01, 0.3), 1e-12);
     EXPECT_NEAR(curve.Evaluate(1e300, 0.1), 0.5 / 1.0081481481, 1e-9);
@@ -89,7 +89,7 @@ TEST(TireCompound, GroupsSetTheWheelsThatTheyName) {
     EXPECT_EQ(one.wheels[2].MinSpeed, 13);  // not taken from the group before
     for (size_t i = 0; i < 16; ++i) EXPECT_NEAR(one.wheels[2].WearGrip[i], 0.95 - 0.05 * double(i), 1e-12);
     EXPECT_FLOAT_EQ(one.DryGrip, 1.3f);
-    EXPECT_EQ(one.SoftnessRank, 13);  // softness 0.5 three times and 1
+    EXPECT_EQ(one.SoftnessRank, 13);  // from a softness of 0.5 on three wheels and 1 on the fourth
     const TireCompound& two = brand.compounds[1];
     EXPECT_TRUE(two.WetWeather);
     EXPECT_EQ(two.wheels[3].LoadSensLong, (std::array<double, 3>{-1e-5, 0.5, 9000}));
@@ -151,7 +151,8 @@ TEST(TireManager, FindsBrandsOfFoldersWithTheDeepestFirst) {
     for (const char* name : {"Tyres\\Slick", "Tyres/Slick"})
         EXPECT_EQ(tireManager.FindBrand(name), tireManager.FindBrand("Slick"));
     EXPECT_NE(tireManager.FindBrand("rain")->Checksum, -1);
-    // A car has the brand in or above its folder, not that of the same name in another's.
+    // A car gets the brand that lies in its own folder or above it, not one of the same name in another car's
+    // folder.
     const auto firstCompound = [&](const std::string& name) {
         return tireManager.FindBrand(vehicles + name)->compounds[0].Name;
     };

@@ -1,4 +1,4 @@
-// Tyre files: what is written is read again, and what is damaged is told and not driven on.
+// Tyre files: what is written can be read again, and a damaged file is reported and not driven on.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -22,7 +22,7 @@ TEST(TireFileTest, NumbersAndChecksumHaveTheirForm) {
     lookup.data = {std::bit_cast<double>(uint64_t(0x20001))};
     EXPECT_EQ(lookup.Checksum(), 45773);
     lookup.data.assign(338, 0);
-    lookup.data.back() = std::bit_cast<double>(uint64_t(1));  // just after the weight has wrapped
+    lookup.data.back() = std::bit_cast<double>(uint64_t(1));  // where the checksum's weight has just wrapped
     EXPECT_EQ(lookup.Checksum(), 18);
 }
 
@@ -33,7 +33,7 @@ TEST(TireFileTest, AWrittenModelReadsBackTheSame) {
     model.results.VolumeLoad = HUGE_VAL;
     ASSERT_TRUE(model.results.AllocateData());
     for (size_t i = 0; i < model.results.data.size(); ++i) model.results.data[i] = 1 / (double(i) - 0.3);
-    ASSERT_TRUE(model.WriteFile("a.tgm", true));  // there is nothing to keep
+    ASSERT_TRUE(model.WriteFile("a.tgm", true));  // there is no file yet, so all of it is written
     ASSERT_TRUE(copy.ReadFile("a.tgm"));
     EXPECT_EQ(copy.results.data, model.results.data);
     ASSERT_TRUE(copy.WriteFile("b.tgm", false));

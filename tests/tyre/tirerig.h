@@ -1,4 +1,4 @@
-// A test machine for tyres: a rim held over level ground, which runs along -z, and what it feels.
+// A test machine for tyres: a rim that is held over level ground and runs along -z, and the loads on it.
 #pragma once
 
 #include <string>
@@ -14,7 +14,7 @@ class TireRig {
     pTavik::pmRigidBody rim;
     const CollisionMesh* ground = nullptr;
     double deflection = 0;                           // m that the rim is lower than the tyre's radius
-    double speed = 0, slipAngle = 0, slipRatio = 0;  // m/s; rad, towards +x; above 0 when it drives
+    double speed = 0, slipAngle = 0, slipRatio = 0;  // m/s; rad, towards +x; above 0 when the wheel drives
 
     explicit TireRig(double pressure = 140000, double temperature = 353,
                      const std::string& file = ExampleCarFile("wren_front.tgm")) {
@@ -26,7 +26,7 @@ class TireRig {
     struct Loads {
         Vec3d force, torque;  // on the rim
     };
-    // Their mean over the second half of the time.
+    // The mean loads over the second half of the time.
     Loads Run(double seconds = 0.3) {
         const int count = int(seconds / step) / 2;
         Loads mean;

@@ -21,7 +21,7 @@ enum GizmoEntry { changeName = 1, changeCaption = 4, toRear = -9, customData, ad
 
 // The keys for the questions that the builder is going to ask, in their order.
 struct Answers {
-    // Below 0 it counts from the last entry.
+    // An entry below 0 is counted from the last one.
     Answers& Choose(int entry) {
         keys.insert(keys.end(), size_t(entry > 0 ? entry - 1 : -entry),
                     entry > 0 ? ScanCode::down : ScanCode::up);
@@ -29,7 +29,7 @@ struct Answers {
     }
     Answers& Confirm() { return Choose(1); }
     Answers& Leave() { return Key(ScanCode::escape); }
-    // A prompt throws the frame behind its last key away.
+    // A text prompt throws away the input of the frame after its last key, so an empty key follows.
     Answers& Enter(std::string_view text, size_t erased = 0) {
         keys.insert(keys.end(), erased, ScanCode::backspace);
         for (const char letter : text) Key(user.FindKey(letter));
@@ -41,7 +41,7 @@ struct Answers {
     std::deque<uint16_t> keys{};
 };
 
-// Its place in the list of types, counted from 1.
+// The type's place in the builder's list of types, counted from 1.
 int EntryOf(std::string_view type) {
     int entry = 0;
     for (const std::string_view name : GetGenericTypeNames()) {
@@ -56,7 +56,7 @@ struct Builder : Test, WidgetMenus {
         DefineSet("GO", {{40, 20}});
         Place("Generic_Text_Align_Left", "GO", MenuRect::At(10, 10, 40, 20), "CAPTION1=\"Go\"");
         beforeOwnInput = [&] {
-            if (std::exchange(mouse.right, false)) return;  // a menu first waits for that
+            if (std::exchange(mouse.right, false)) return;  // a menu first waits until that button is up
             if (answers.keys.empty()) throw std::runtime_error("a question is left without an answer");
             SendKey(answers.keys.front());
             answers.keys.pop_front();
@@ -83,7 +83,8 @@ struct Builder : Test, WidgetMenus {
     void WriteAndReadAgain() {
         answers.Choose(writeScript);
         InMainMenu();
-        answers.Key(ScanCode::n);  // to writing it once more as the menus end
+        // No: the question is whether to write the script once more as the menus end.
+        answers.Key(ScanCode::n);
         ASSERT_TRUE(Read());
         EXPECT_EQ(ReadErrors(), "");
     }
@@ -193,7 +194,7 @@ TEST_F(Builder, AttributeSetsGetTheirArtworkAndLeaveTheirWidgetsWhenDeleted) {
     for (const char* number : {"0000", "0001", "0100"})
         AddPicture(FormatText("Maps\\knob%s.tga", number), 12, 8);
     Begin();
-    answers.Choose(generalOptions).Choose(addSet).Enter("go").Confirm();  // that name is taken
+    answers.Choose(generalOptions).Choose(addSet).Enter("go").Confirm();  // that name is taken already
     answers.Choose(addSet).Enter("knob").Choose(addArtwork).Enter("knob.tga");
     answers.Enter("10").Choose(loop).Enter("").Choose(loop).Confirm();
     answers.Choose(addArtwork).Enter("nothing").Confirm().Leave().Confirm();

@@ -1,4 +1,4 @@
-// Random hands in the menu builder.
+// Keys and clicks at random must not break the menu builder.
 #include <gmock/gmock.h>
 
 #include <filesystem>
@@ -18,7 +18,7 @@ namespace {
 
 constexpr uint16_t ctrl = TypedKey::ctrl, shift = TypedKey::shift;
 
-// On the example's menus, with generic widgets in the place of the game's.
+// The builder works on the example's menus, with generic widgets in the place of the game's.
 struct BuilderHands : Test, BareMenus {
     BuilderHands() {
         std::filesystem::copy(BuildFolder() + "/content/Forgeyard/Options/UIDATA", Folder().folder);
@@ -35,7 +35,8 @@ struct BuilderHands : Test, BareMenus {
         const MenuRect area = shown[size_t(hands.Below(int(shown.size())))]->GetRect();
         return {(area.left + area.right) / 2, (area.top + area.bottom) / 2};
     }
-    // One question leads to others, and all must be left some time.
+    // Answers a question of the builder at random. An answer may lead to more questions, so after many
+    // answers it only tries to leave them.
     void Answer() {
         constexpr int patience = 100;
         const bool leaving = ++answers > patience;

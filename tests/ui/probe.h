@@ -70,7 +70,7 @@ struct ProbeLog {
     std::string log;
 };
 
-// With the types "Probe" and "Plain", which is just the base widget.
+// Menus that know two types of widgets: "Probe", and "Plain", which is just the base widget.
 struct ProbeMenus : ProbeLog, BareMenus {
     ProbeMenus() {
         types["PROBE"] = [this] { return std::make_unique<Probe>(log); };

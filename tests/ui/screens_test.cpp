@@ -66,7 +66,7 @@ TEST(MenuPointer, OneEventAFrame) {
                   {{}, 0.1f, LeftRelease},
                   {{{}, true}, 0.1f, LeftPress},
                   {{}, 0.1f, LeftRelease},
-                  {{{}, true}, 2, LeftDoublePress},  // it came while a page was loaded
+                  {{{}, true}, 2, LeftDoublePress},  // this press came while a page was loaded
                   {{}, 0.1f, LeftRelease},
                   {{{}, true}, 0.1f, LeftPress},
                   {{{20, 0}}, 0.1f, LeftRelease},

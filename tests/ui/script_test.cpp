@@ -13,7 +13,7 @@ using namespace testing;
 
 namespace {
 
-// With every key there is.
+// A script with every key that there is.
 constexpr std::string_view wholeScript = R"(// a comment
 Screen_Rez_X=320 ; Screen_Rez_Y=180
 OptionsFont="Red" { File="Mono" ; ColorARGB=(255, 200, 10, 20) ; Scale=(0.5, 2) ; }
@@ -130,7 +130,7 @@ TEST_F(MenuScript, IsReadWrittenAndReadAgainWithoutADifference) {
     EXPECT_EQ(Folder().Read("ui.osc"), written);
 }
 
-// With base widgets in the place of the game's.
+// Base widgets stand in the place of the game's.
 TEST_F(MenuScript, TheExamplesMenusSurviveAWriting) {
     std::filesystem::copy(BuildFolder() + "/content/Forgeyard/Options/UIDATA", Folder().folder);
     for (const std::string_view type : GetWidgetTypeNames()) types[UpperCase(type)] = types["PLAIN"];
@@ -301,7 +301,7 @@ TEST_F(MenuScript, BrokenScriptsDoNoHarm) {
         try {
             Read(wholeScript.substr(0, length));
             EXPECT_TRUE(Write());
-        } catch (const ProgramEnded&) {  // cut within a layer's type
+        } catch (const ProgramEnded&) {  // the text ended within a layer's type
         }
     }
 }

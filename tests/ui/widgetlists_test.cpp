@@ -15,7 +15,8 @@ struct RecordingList : Options_ScrollingSelect {
     std::vector<std::string> chosen;
 };
 
-// Five rows of 20 and 10 characters; the track runs from 10 to 90, with a thumb of 20.
+// A list box with room for five rows, each 20 high and 10 characters long. The track of its scroll bar runs
+// from 10 to 90, with a thumb of 20.
 struct ListBox : testing::Test, WidgetMenus {
     void SetUp() override {
         DefineSet("IT", {{1, 1}, {1, 1}, {1, 1}, {10, 20}}, {{90, 10}, {100, 90}, {5, 0}, {85, 100}});

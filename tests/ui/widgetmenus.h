@@ -13,7 +13,7 @@ struct WidgetMenus : BareMenus {
         uint32_t argb = 0xFF808080;
     };
 
-    // With the font "Mono" and a picture for each frame, which is called NAME0.tga and so on.
+    // Defines an attribute set with the font "Mono" and a picture for each frame, called NAME0.tga and so on.
     void DefineSet(const std::string& name, const std::vector<Picture>& frames,
                    const std::vector<MenuPoint>& pairs = {}, const std::string& keys = "FONT2=Mono") {
         definitions += "ATTRIBUTESET=" + name + " { FONT=Mono ; " + keys + '\n';
@@ -37,7 +37,7 @@ struct WidgetMenus : BareMenus {
         ASSERT_TRUE(ReadPage(widgets, definitions));
         EXPECT_EQ(ReadErrors(), "");
     }
-    // Opens a page that has one of that class, "IT".
+    // Opens a page with a widget of that class, which is called "IT".
     template <class Widget>
     Widget& OpenWith(const MenuRect& at, const std::string& keys = "") {
         types["OWN"] = [] { return std::make_unique<Widget>(); };
@@ -55,7 +55,7 @@ struct WidgetMenus : BareMenus {
     std::string definitions, widgets;
 };
 
-// As it is written, but without the indentation of empty lines.
+// The custom data that the widget writes into a script, without blanks at the ends of lines.
 inline std::string GetCustomData(const Options_BaseGizmo& gizmo) {
     ScriptWriter out;
     gizmo.WriteCustomData(out);

@@ -222,7 +222,7 @@ TEST_F(Widgets, AnEditEndsWithEnterEscapeTabOrAClickElsewhere) {
 
     Click("IT");
     Type("ab");
-    Click("IT");  // in the middle of it
+    Click("IT");  // in the middle of the edit
     Type("cd");
     for (const uint16_t key :
          {ScanCode::backspace, ScanCode::left, ScanCode::padPlus, ScanCode::x, ScanCode::enter})
@@ -239,7 +239,7 @@ TEST_F(Widgets, AnEditEndsWithEnterEscapeTabOrAClickElsewhere) {
     box.SetTextAndDefault("old");
     Click("IT");
     Type("er");
-    SendKey(ScanCode::tab), Key(ScanCode::x);  // in one frame
+    SendKey(ScanCode::tab), Key(ScanCode::x);  // both keys come in one frame
     EXPECT_EQ(box.committed, "older");
     EXPECT_EQ(Find<Options_TextInputBox>("OTHER").GetText(), "x");
     EXPECT_TRUE(Find<Options_TextInputBox>("OTHER").IsEditing());

@@ -20,7 +20,7 @@ struct Listener : PluginObject {
 TEST(DriverAids, SomeBringOthersAlong) {
     DataRoot root;
     Listener listener;
-    for (int version : {1, 2}) {  // the older interface has no such call
+    for (int version : {1, 2}) {  // plug-ins of version 1 have no call that tells them of the aids
         auto plugin = std::make_unique<PluginRecord>();
         plugin->version = version;
         plugin->object = version == 1 ? nullptr : &listener;
@@ -32,7 +32,8 @@ TEST(DriverAids, SomeBringOthersAlong) {
         int antilock, clutchNow, liftNow, blipNow;
     };
     constexpr Case cases[] = {
-        {1, 0, 0, 1, 1, 2, 0, 0, 0},  // stability needs the brakes; nothing lifts without a clutch
+        // Stability control brings antilock brakes. Without automatic clutch, lift and blip stay off.
+        {1, 0, 0, 1, 1, 2, 0, 0, 0},
         {0, 3, 0, 0, 0, 0, 1, 1, 1},
         {0, 0, 1, 0, 1, 0, 1, 0, 1},  // the player's own choice
         {0, 2, 1, 0, 0, 0, 1, 0, 1},
@@ -93,7 +94,7 @@ SpringParams=(6000,150)
     model.Settle(chassis);
     EXPECT_LT(model.GetPose(chassis, false).offset.Length(), 1e-9);  // at rest where the driver sits
 
-    const auto run = [&](double backwards) {  // m/s2 of the car
+    const auto run = [&](double backwards) {  // the car's acceleration in m/s2
         for (int i = 0; i < 4000; ++i) {
             const Vec3d acceleration = chassis.orientation.Column(2) * backwards;
             head.force = Vec3d(0, -9.81, 0) * head.mass - acceleration * head.mass;  // in the car's frame

@@ -23,8 +23,8 @@ class AidsAtWork : public testing::Test {
     DataRoot root;
 };
 
-// With the aids that the player has chosen by then. It rolls ahead at that speed, or stands with its engine
-// running.
+// A car with the aids that are chosen when it is made. It rolls ahead at that speed, or stands with its
+// engine running.
 struct AidedCar : TestCar {
     explicit AidedCar(double speed = 0, const std::function<void(VehicleDefinition&)>& change = {}) {
         if (change) {
@@ -59,7 +59,7 @@ TEST_F(AidsAtWork, StabilityControlCatchesASlide) {
             car.Run(0.05);
             yaw[level / 2] = car.model.GetAngularVelocity().y * side;
         }
-        EXPECT_LT(yaw[1], yaw[0] - 0.002);  // it turns faster to where the car goes
+        EXPECT_LT(yaw[1], yaw[0] - 0.002);  // with the aid the car turns faster to where it goes
     }
 }
 
@@ -67,7 +67,7 @@ TEST_F(AidsAtWork, HeldShiftButtonShiftsOnce) {
     playerFile->autoClutch.SetClamped(1);
     AidedCar car(20);
     car.controls.throttle = 0.5f;
-    car.Run(1.2);  // just after a change of the car's own the buttons don't count
+    car.Run(1.2);  // just after the car has changed gear by itself, the buttons don't count
     const int gear = car.model.GetGear();
     for (int press = 1; press <= 2; ++press) {
         car.controls.shiftUp = true;

@@ -96,7 +96,7 @@ TEST_F(Condition, WheelsComeOffAndAreFittedAgain) {
     car.Place({0, 0.3, 0});
     car.Step();
     EXPECT_EQ(car.TotalLoad(), 0);
-    EXPECT_EQ(car.model.GetWheelSurface(0), &specialFX->materials[0]);  // below it
+    EXPECT_EQ(car.model.GetWheelSurface(0), &specialFX->materials[0]);  // the ground below the wheel
     car.Place({0, 0, 0});
     car.Run(1);
     const double load = car.TotalLoad();
@@ -139,7 +139,7 @@ TEST_F(Condition, DamageIsFeltAndRepaired) {
     car.model.SetWheelDamage(0, 0.6);
     car.model.ApplyDamage1(1);
     EXPECT_GT(car.model.GetRepairableDamage(), 0);
-    EXPECT_NEAR(car.model.GetSuspensionDamage(), 0.3, 0.01);  // of ten degrees
+    EXPECT_NEAR(car.model.GetSuspensionDamage(), 0.3, 0.01);  // 3 degrees, as a share of ten
     EXPECT_GT(drift(), straight + 0.5);
     EXPECT_GT(car.model.GetDrag(), 1.1 * drag);
     car.model.Repair(true);
@@ -154,7 +154,7 @@ TEST_F(Condition, TravelsInARecord) {
     sender.model.PunctureTire(3);
     sender.model.SetTireWear(0, 0.75);
     sender.model.SetFuel(11.5);
-    sender.model.SetWheelDamage(1, 1);  // 5 degrees
+    sender.model.SetWheelDamage(1, 1);  // bends the wheel by 5 degrees
     sender.model.ApplyDamage1(0.5);
     const PackedVehicleState state = sender.model.GetPackedState();
     constexpr size_t wheel = 21;
@@ -162,7 +162,8 @@ TEST_F(Condition, TravelsInARecord) {
     EXPECT_EQ(bend(state), 35746);
     receiver.model.SetPackedState(state);
     PackedVehicleState received = receiver.model.GetPackedState();
-    EXPECT_NEAR(bend(received), 0.6 * 35746 + 0, 2500);  // half of it, and in a direction of its own
+    // The receiver bends the wheel by half as much, and in a direction of its own.
+    EXPECT_NEAR(bend(received), 0.6 * 35746 + 0, 2500);
     received[wheel + 3] = state[wheel + 3], received[wheel + 4] = state[wheel + 4];
     EXPECT_EQ(received, state);
     receiver.Step();
@@ -193,7 +194,7 @@ TEST_F(Condition, TheNextDriverGetsTyresAsWarmAsTheyAre) {
         for (size_t zone = 0; zone < 3; ++zone) put(treadStart + 2 * zone, celsius[zone] + celsiusZero);
         put(inside, 100 + celsiusZero);
         car.model.SetPackedState(state);
-        car.Place({0, 1, 0});  // in the air, where they keep their heat
+        car.Place({0, 1, 0});  // in the air, where the tyres keep their heat
         car.Run(0.1);
         for (int zone = 0; zone < 3; ++zone)
             EXPECT_NEAR(car.model.GetTireTemperature(0, zone), celsius[zone], 5);

@@ -26,7 +26,7 @@ double GetEnergy(const Vehicle& car) {
            car.mass * 9.81 * car.position.y;
 }
 
-// A whole car, on which whatever is hit hard enough is sure to break.
+// Makes the car whole again. Whatever is hit hard enough on it is then sure to break.
 void Renew(ProvingGround& ground, int i) {
     ASSERT_TRUE(ground.Car(i).Load(true));
     DamageDefinition& damage = ground.Car(i).damage;
@@ -141,7 +141,7 @@ TEST(Crash, WhatOneCarLosesTheOtherGets) {
     ground.Open();
     const auto fly = [&](int i, float x, float z, float heading, float byZ) {
         Vehicle& car = ground.Car(i);
-        car.SetReferencePose({0, heading, 0}, {x, 30, z}, false);  // where no tyre takes part
+        car.SetReferencePose({0, heading, 0}, {x, 30, z}, false);  // in the air, where no tyre takes part
         car.StopMotion();
         car.SetVelocity({0, 0, byZ});
     };
@@ -256,7 +256,7 @@ TEST(Crash, WhatStandsBetweenACarsWheelAndItsBodyDoesNotHoldIt) {
 
 TEST(Crash, CarsInEachOtherAndInAWallAreNotThrownUp) {
     struct Place {
-        float x, z, heading;  // m from the wall
+        float x, z, heading;  // m, z from the wall; rad
     };
     constexpr struct {
         float speed;  // m/s along the wall
@@ -312,11 +312,12 @@ TEST(Crash, CarsThatStandInEachOtherComeApartOnTheRoad) {
 }
 
 TEST(Crash, WhoHasLandedInAnotherCarSlidesDownBesideIt) {
-    constexpr float aside = 0.1f, onWheels = 0.2f;  // m
+    constexpr float aside = 0.1f, onWheels = 0.2f;  // m to the side; m above the other car
     ProvingGround ground;
     ground.Open();
     Vehicle &upper = ground.Car(ProvingGround::full), &lower = ground.Car(2);
-    for (const float above : {0.4f, 0.5f, 0.6f}) {  // m: its floor is below the other's top
+    // In metres: the upper car's floor is still below the lower one's top.
+    for (const float above : {0.4f, 0.5f, 0.6f}) {
         Renew(ground, ProvingGround::full), Renew(ground, 2);
         ground.Put(2, {});
         ground.Put(ProvingGround::full, {});
@@ -365,7 +366,7 @@ TEST(Crash, WhatACarRunsOverStaysBehind) {
             if (!cone.IsActive()) ActivateCollisionObject(cone);
             ground.Put(car, {}, 28);
             ground.Drive(car, 0, 0.3, 0);
-            ground.Run(8);  // it may fly ahead first
+            ground.Run(8);  // the cone may fly ahead first
             EXPECT_GT((ground.Car(car).position - Vec3(body.position)).Length(), 20) << aside;
             ground.Put(car, {1000.f + 50 * float(car), 0, 0});
         }
@@ -520,7 +521,7 @@ TEST(Crash, SomeAreSparedAndTheOthersRepaired) {
     ground.Full().SetWheelDamage(1, 1);
     const PitMenuEntry& repair = ground.Slot().pitState->menu[PitEntry::damage];
     EXPECT_EQ(repair.index, RepairLevel::all);
-    ground.Slot().pitState->params.Damage = RepairLevel::body;  // a crew that mends no more
+    ground.Slot().pitState->params.Damage = RepairLevel::body;  // the crew can mend no more than the body
     ground.Slot().pitState->menu[PitEntry::damage].index = RepairLevel::none;
     ground.Slot().pitState->RaiseDamageRepair(RepairLevel::body);
     EXPECT_EQ(repair.index, RepairLevel::body);

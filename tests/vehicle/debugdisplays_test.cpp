@@ -24,7 +24,7 @@ TEST(DebugDisplays, ControlsRunFromTheRightEdgeBackInTime) {
     EXPECT_EQ(lines[0].from, Vec3(width, 53, 0));  // one unit is 20 pixels above the middle at 73
     EXPECT_EQ(lines[4].from, Vec3(width - 4, 53, 0));
     EXPECT_EQ(lines[4].to, Vec3(width - 5, 73, 0));
-    EXPECT_EQ(MakeTraceLines(throttle, 2, width, 1)[0].from.y, 11);  // the first three share a band
+    EXPECT_EQ(MakeTraceLines(throttle, 2, width, 1)[0].from.y, 11);  // the first three traces share a band
 
     EXPECT_EQ(FormatRawSteering(9.96f), "RawSteering= 10.0Nm");
     EXPECT_EQ(FormatRawSteering(-10.4f), "RawSteering=-10 Nm");
@@ -42,13 +42,13 @@ TEST(DebugDisplays, TyreNodesAreJoinedAlongTheirRows) {
     add(1, 4, 0, 0, 0xFF00);
     std::vector<ScreenLine> lines;
     AddContactLines(display, 3, lines);  // rear right
-    ASSERT_EQ(lines.size(), 6u);         // each is two pixels thick
+    ASSERT_EQ(lines.size(), 6u);         // three lines, each two pixels thick
     EXPECT_EQ(lines[0].from, Vec3(99, 149.5f, 0));
     EXPECT_EQ(lines[0].to, Vec3(91, 149.5f, 0));
     EXPECT_EQ(lines[1].from, Vec3(99, 150.5f, 0));
     EXPECT_EQ(lines[0].fromColor, 0xFF00u);
     EXPECT_EQ(lines[0].toColor, 0xFF0000u);
-    // The last of a row is a dash.
+    // The last node of a row has none to be joined to, and is drawn as a dash.
     EXPECT_EQ(lines[2].to - lines[2].from, Vec3(2, 0, 0));
     EXPECT_EQ(lines[4].from, Vec3(99, 159.5f, 0));
     EXPECT_EQ(lines[4].toColor, 0xFFu);

@@ -27,7 +27,8 @@ class Drive : public testing::Test {
         MakeGround(TrackCollisionMesh, builder);
         LayAsphalt();
     }
-    // The same car, but its tyre brand stands in the start folder, without the files of the ring tyres.
+    // Builds the car anew with its tyre brand in the start folder, where the files of the ring tyres are
+    // missing.
     void RebuildWithMovedBrand(TestCar& car) {
         root.Write("wren.tbc", *ReadWholeFile(ExampleCarFile("wren.tbc")));
         tireManager.Clear();
@@ -41,7 +42,7 @@ class Drive : public testing::Test {
 double Weight(const TestCar& car) {
     double mass = 0;
     for (const pmModelBody& body : car.model.GetModel().bodies)
-        if (body.name != "DRIVER_HEAD") mass += body.mass;  // the car does not feel it
+        if (body.name != "DRIVER_HEAD") mass += body.mass;  // the car does not feel the head's weight
     return mass * gravity;
 }
 
@@ -58,8 +59,8 @@ TEST_F(Drive, StandsStillOnItsWheels) {
     EXPECT_NEAR(car.TotalLoad(), weight, 0.002 * weight);
     EXPECT_NEAR(car.model.GetTireLoad(0), car.model.GetTireLoad(1), 5);
     const double rear = car.model.GetTireLoad(2) + car.model.GetTireLoad(3);
-    EXPECT_NEAR(rear / weight, 0.56, 0.01);  // as its file says
-    EXPECT_NEAR(place.y, 0, 0.005);          // and so high
+    EXPECT_NEAR(rear / weight, 0.56, 0.01);  // the share that its file gives
+    EXPECT_NEAR(place.y, 0, 0.005);          // the height that its file gives
 }
 
 TEST_F(Drive, KeepsItsSlipCurvesWithoutRingTyreFiles) {
@@ -81,7 +82,7 @@ TEST_F(Drive, GetsPackedRingTyresAtAPitStopToo) {
     MasArchive* archive = nullptr;
     ASSERT_EQ(MasOpenArchive(archive, "tyres.mas"), 0);
     RebuildWithMovedBrand(car);
-    MasReleaseArchive(archive);  // as after loading
+    MasReleaseArchive(archive);  // as the game does after loading
 
     constexpr int wet = 2;
     for (int wheel = 0; wheel < 4; ++wheel) car.model.SetTireCompound(wheel, wet);
@@ -143,7 +144,7 @@ TEST_F(Drive, CoastingLosesEnergy) {
             before = energy();
         }
         EXPECT_GT(before, 0.35 * start);
-        // Straight on, but for the engine's torque.
+        // The car rolls straight on, apart from what the engine's torque does to it.
         EXPECT_LT(std::fabs(car.Origin().x), 0.5);
     }
 }
@@ -169,7 +170,7 @@ TEST_F(Drive, EqualInputsGiveEqualResults) {
     EXPECT_EQ(places[0], places[1]);
 }
 
-// What keeps the body out of walls and ground, as the collisions of the track do: forces at its corners.
+// Keeps the body out of walls and ground by forces at its corners, as the collisions with the track do.
 void PushOut(TestCar& car, std::span<const Vec3d> corners, const Vec3d& wall, const Vec3d& normal) {
     constexpr double stiffness = 200000, damping = 20000;  // N/m, N s/m
     car.model.ClearCollisionForce();

@@ -25,7 +25,7 @@ double TopSpeed(TestCar& car) {
     return car.Speed() * 3.6;
 }
 
-// With a driver who feels the tyres: he eases off when a wheel locks.
+// The way from 100 km/h to a stop, with a driver who eases off when a wheel locks.
 double BrakingDistance(TestCar& car) {
     car.model.SetVelocity({0, 0, -105 / 3.6});
     car.Run(0.3);
@@ -60,7 +60,7 @@ class CircleDriver {
         off = (car.Origin() - Vec3d(-radius, 0, 0)).Length() - radius;
         const double drift = (off - last) / car.model.GetTimeStep();
         last = off;
-        const double slide = std::max(0.0, SlipAngle(car) - 3) / 18;  // he steers against it
+        const double slide = std::max(0.0, SlipAngle(car) - 3) / 18;  // he steers against the slide
         car.controls.steering = float(std::clamp(turn + 0.12 * off + 0.10 * drift - slide, -1.0, 1.0));
     }
     void Hold(double speed) {
@@ -76,7 +76,8 @@ class CircleDriver {
     double radius, turn, last = 0, throttle = 0.2;
 };
 
-// Round a circle, faster and faster until the car no longer holds it. The highest lateral acceleration, in g.
+// The highest lateral acceleration in g, on a circle that is driven faster and faster until the car no longer
+// holds it.
 template <int radius>
 double Cornering(TestCar& car) {
     CircleDriver driver(car, radius);
@@ -92,7 +93,7 @@ double Cornering(TestCar& car) {
     return best;
 }
 
-// From the button to the next gear's drive.
+// The time from the press of the button until the next gear drives the car.
 double GearChange(TestCar& car) {
     car.model.SetVelocity({0, 0, -25});
     car.controls.throttle = 1;
@@ -107,7 +108,7 @@ double GearChange(TestCar& car) {
     return car.time - start;
 }
 
-// On slip curves (true), and on rigid-ring tyres.
+// Each test runs on slip curves (true) and on rigid-ring tyres (false).
 class ExampleCarTest : public testing::TestWithParam<bool> {
   protected:
     ExampleCarTest() {

@@ -41,7 +41,7 @@ TEST_F(Forces, DownforceAndDragGrowWithTheSquareOfTheSpeed) {
         const double square = car.Speed() * car.Speed();
         downforce[i] = (car.model.GetFrontDownforce() + car.model.GetRearDownforce()) / square;
         drag[i] = car.model.GetDrag() / square;
-        // The tyres carry it.
+        // The tyres carry the downforce too.
         EXPECT_NEAR(car.TotalLoad(), Weight(car) + downforce[i] * square, 0.02 * Weight(car));
     }
     EXPECT_GT(downforce[0], 0.3);
@@ -74,7 +74,7 @@ TEST_F(Forces, BrakesHeatAndCool) {
     car.Run(1.5);
     const double hot = car.model.GetBrakeTemperature(0);
     EXPECT_GT(hot, before + 50);
-    EXPECT_GT(hot, car.model.GetBrakeTemperature(2));  // the front ones do more
+    EXPECT_GT(hot, car.model.GetBrakeTemperature(2));  // the front brakes do more
     car.controls.brake = 0;
     car.Run(10);
     EXPECT_LT(car.model.GetBrakeTemperature(0), hot);
@@ -85,7 +85,7 @@ TEST_F(Forces, TyresWarmAndWearWhereTheyWork) {
     TestCar car;
     ASSERT_TRUE(car.built);
     car.Place({0, 0, 0});
-    car.Run(60);  // what stands still cools down
+    car.Run(60);  // the tyres of a car that stands cool down
     const double cold = car.model.GetTireTemperatureMean(0);
     EXPECT_LT(cold, 80);
     EXPECT_GT(cold, 19);
@@ -93,7 +93,7 @@ TEST_F(Forces, TyresWarmAndWearWhereTheyWork) {
     car.controls.steering = 0.35f;
     car.controls.throttle = 0.5f;
     car.Run(20);
-    EXPECT_GT(car.model.GetTireTemperatureMean(0), cold + 1);  // the outer front one
+    EXPECT_GT(car.model.GetTireTemperatureMean(0), cold + 1);  // the front tyre on the outside of the bend
     EXPECT_GT(car.model.GetTireWear(0), 0.98);
     EXPECT_LT(car.model.GetTireWear(0), car.model.GetTireWear(1));
 }

@@ -26,7 +26,7 @@ void DriveOnOwn() {
         aid->SetClamped(0);
 }
 
-// The limiter is on in the pit lane, and only there.
+// Passes the driver's inputs on, and sees to it that the speed limiter is on in the pit lane, and only there.
 void Operate(TestWheel& wheel, const Session& session, const TestDriver::Inputs& inputs) {
     wheel.Drive(inputs.steering, inputs.throttle, inputs.brake);
     const bool looks = game->GetStepCounter() % 100 == 0;
@@ -128,7 +128,7 @@ TEST(Lap, GoesOverTheKerbsAndThroughThePitLane) {
     EXPECT_EQ(car.lastImpact.time, 0) << "it has touched nothing";
 }
 
-// Of a beginner's aids, for a person who only holds the throttle.
+// The player drives with a beginner's aids and only holds the throttle.
 TEST(Lap, TheAidsLeaveTheStraightsFastAndDriveThePitStop) {
     Session session;
     session.SetUpRace(1, 5);
@@ -149,7 +149,7 @@ TEST(Lap, TheAidsLeaveTheStraightsFastAndDriveThePitStop) {
     session.Run(15);
     EXPECT_GT(topSpeed, 40);
 
-    // Its driver has come to the left edge of the pit lane, where that runs beside the road.
+    // The player has come to the left edge of the pit lane, where that runs beside the road.
     const Waypoint* lane =
         &*std::ranges::find(aiDatabase->waypoints, Waypoint::firstPitLane, &Waypoint::branchId);
     const auto distanceFromRoad = [&] {
@@ -190,7 +190,7 @@ TEST(Lap, SteeringHelpLetsACarTurnRoundOnTheRoad) {
 
 using State = std::array<float, 17>;
 
-// Of every car after every step.
+// Gives the state of every car after every step.
 std::vector<State> Record(Session& session, int seconds, int stepsPerFrame,
                           const std::function<TestDriver::Inputs(size_t step)>& drive) {
     TestWheel wheel;
@@ -252,7 +252,7 @@ TEST(Lap, SoDoTheyInARaceWithAccidents) {
     ExpectSameBits(drive(8), drive(21));
 }
 
-// Full steering help keeps the car on its line, and somebody may stand there.
+// Full steering help keeps the car on its line, where another car may stand.
 TEST(Lap, ABeginnerGetsPastWhoStandsInHisWay) {
     ProvingGround ground;
     ground.Open();
@@ -276,7 +276,7 @@ TEST(Lap, ABeginnerGetsPastWhoStandsInHisWay) {
     }
 }
 
-// Straight out of the garage lies the pit wall.
+// A newcomer who drives straight ahead out of the garage hits the pit wall.
 TEST(Lap, ANewcomersCarSurvivesTheWalls) {
     Session session;
     playerFile->Current().damageMultiplier.SetClamped(100);

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Where the centre of mass lies from the front wheels to the rear ones, without the fuel.
+// How far back the centre of mass lies, without the fuel: 0 at the front wheels, 1 at the rear ones.
 double RearShare(const pmModel& model) {
     double mass = 0, moment = 0, front = 0, rear = 0;
     for (const pmModelBody& body : model.bodies) {
@@ -53,7 +53,7 @@ TEST_F(Layout, WeighsAndBalancesTheCar) {
         centre += body.position * body.mass;
     }
     centre = centre / mass;
-    EXPECT_NEAR(mass, wren.definition.Mass, 0.6);  // the empty tank belongs to it
+    EXPECT_NEAR(mass, wren.definition.Mass, 0.6);  // the file's mass includes the empty tank
     const Vec3d front = Body("FL_WHEEL").position;
     EXPECT_NEAR(front.x - Body("FR_WHEEL").position.x, 1.52, 1e-5);  // as the graphics have it
     EXPECT_NEAR(RearShare(car.GetModel()), wren.setup.GetValue(GarageSetup::CGRear), 0.002);

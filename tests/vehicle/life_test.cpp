@@ -110,7 +110,7 @@ TEST(VehicleLife, ThePlayerAndTheAIHandTheCarToEachOtherAtSpeed) {
     car.SetModelSetting(GarageSetup::Radiator, 3);
     EXPECT_EQ(model->GetDamageScale(), 3) << "the crew has worked for both drivers";
 
-    // A car that was loaded for the AI gets its model when a person takes it.
+    // A car that was loaded for the AI gets its full model when a person takes it.
     ground.Put(1, {50, 0, 0}, 20);
     ground.Car(1).angularVelocity = {0, 0.3f, 0};
     ground.Car(1).SetControlMode(localPhysics, true);
@@ -289,7 +289,7 @@ TEST(VehicleLife, TakenBackFromTheAIAtSpeedItsWheelsRollOn) {
     Session session;
     ASSERT_TRUE(session.Load());
     const Vehicle& car = session.Car();
-    for (int turn = 0; turn < 4; ++turn) {  // at as many angles of the wheels
+    for (int turn = 0; turn < 4; ++turn) {  // each time at another angle of the wheels
         session.HandPlayerToAI();
         session.Run(0.5);
         ASSERT_TRUE(session.RunUntil([&] { return car.GetSpeed() > 20; }, 60));
@@ -347,7 +347,8 @@ TEST(VehicleLife, KnowsWhereItIsAndFindsItsWayBackToTheGarage) {
     EXPECT_LE(scoring.bestLap, 0) << "and gave it no time for that";
     EXPECT_FALSE(aiDatabase->ignoreHint);
 
-    // Nor from beyond the pit entry, where his way leads over the finish line on the track.
+    // A car that is beyond the pit entry goes back over the finish line on the track. That gives it no lap
+    // time.
     const Waypoint* beforeLine = aiDatabase->GetWaypoint(0);
     while (beforeLine->sectorId != 2) beforeLine = beforeLine->prev;
     session.Car(1).SetReferencePose({}, beforeLine->prev->prev->position, true);

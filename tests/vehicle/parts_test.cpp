@@ -26,7 +26,7 @@ TEST(VehicleModel, TheBaseAnswersNeutrally) {
 }
 
 TEST(VehicleGeometry, SegmentsCrossTrianglesFromTheFront) {
-    const Vec3d a(0, 0, 0), b(0, 0, 1), c(1, 0, 0);  // looks up
+    const Vec3d a(0, 0, 0), b(0, 0, 1), c(1, 0, 0);  // the triangle's front looks up
     const auto hit = IntersectSegmentTriangle(a, b, c, {0.25, 1, 0.25}, {0.25, -1, 0.25});
     ASSERT_TRUE(hit);
     EXPECT_EQ(hit->point, Vec3d(0.25, 0, 0.25));
@@ -54,7 +54,7 @@ TEST(LoadSensitivity, FallsToItsEndAndStays) {
     EXPECT_FALSE(curve.Fit(0, 1.2, 0.0001, 0.6));
     EXPECT_EQ(curve.At(100), 1.2);
     LoadSensitivityCurveF single;
-    ASSERT_TRUE(single.Fit(-0.0001f, 1.3f, 5000));  // more than the whole grip is the whole
+    ASSERT_TRUE(single.Fit(-0.0001f, 1.3f, 5000));  // a sensitivity above 1 counts as 1
     EXPECT_NEAR(single.At(5000), 1, 1e-5);
 }
 
@@ -75,15 +75,17 @@ TEST(SpringDamper, PushesByItsSpringDampersAndStops) {
     EXPECT_DOUBLE_EQ(unit.Force(0.05, 0.3), 2500 + 400 + 400);  // beyond the knee half as steep
     EXPECT_DOUBLE_EQ(unit.Force(0.05, -0.3), 2500 - 600 - 600);
     EXPECT_DOUBLE_EQ(unit.Force(0.1, 0), 5000 + 1000);
-    EXPECT_DOUBLE_EQ(unit.Force(0.1, -2), 5000 - 600 - 1.9 * 3000);  // its damper would pull
+    // The bump stop gives no force, since its damper would pull.
+    EXPECT_DOUBLE_EQ(unit.Force(0.1, -2), 5000 - 600 - 1.9 * 3000);
     EXPECT_NEAR(unit.Force(0.01, 0), 500 - 1000, 1e-9);
     EXPECT_FALSE(SpringDamperUnit().Setup(1, {}, {}));
 
     definition.stiffnessTable = {0, 1000, 3000};  // from 0, every centimetre
     definition.StiffnessTableParams = {0, 0.01};
     ASSERT_TRUE(unit.Setup(1, settings, definition));
-    EXPECT_NEAR(unit.Force(0.025, 0), 4000, 1e-9);  // the last line goes on
-    EXPECT_TRUE(std::isnan(unit.Force(NAN, 0)));    // of a car that is about to be stopped
+    EXPECT_NEAR(unit.Force(0.025, 0), 4000, 1e-9);  // beyond the table its last line goes on
+    // As in a car that is about to be stopped, because its motion is no number.
+    EXPECT_TRUE(std::isnan(unit.Force(NAN, 0)));
 }
 
 TEST(AeroElement, ForcesFollowTheAir) {
@@ -102,7 +104,7 @@ TEST(AeroElement, ForcesFollowTheAir) {
     AeroYawCurve yaw;
     yaw.Set({0.5, 0.2, 1.1});
     EXPECT_DOUBLE_EQ(yaw.Factor(0, -10), 1);
-    EXPECT_NEAR(yaw.Factor(10, 0), 0.5, 1e-12);  // only its share from the side
+    EXPECT_NEAR(yaw.Factor(10, 0), 0.5, 1e-12);  // air from the side counts only by its share
     yaw.Set({0, 0.2, 1.1});
     EXPECT_NEAR(yaw.Factor(std::sin(0.2), -std::cos(0.2)), 1.1, 1e-12);
     EXPECT_NEAR(yaw.Factor(std::sin(0.4), -std::cos(0.4)), 1, 1e-12);

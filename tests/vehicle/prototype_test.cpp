@@ -35,7 +35,8 @@ TEST(Prototype, StandsAcceleratesSteersAndBrakes) {
     EXPECT_LT(car.GetSpeed(), 0.02);
     const float heading = car.angles.y;
     drive(0, 1, 0, 3);
-    EXPECT_NEAR(car.GetForwardSpeed(), 12.5, 2);  // 250 N m through 4 : 1 on some 680 kg, with what turns
+    // The motor's 250 N m work through 4 : 1 on some 680 kg, the turning parts included.
+    EXPECT_NEAR(car.GetForwardSpeed(), 12.5, 2);
     EXPECT_NEAR(car.angles.y, heading, 0.02);
 
     for (const double steering : {0.3, -0.3}) {

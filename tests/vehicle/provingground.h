@@ -26,7 +26,7 @@ inline void EditWren(StartFolder& folder, const std::string& file, std::string_v
 
 class ProvingGround : public Session {
   public:
-    static constexpr int full = 0, simplified = 1;  // cars
+    static constexpr int full = 0, simplified = 1;  // slots of a car on each model
     static constexpr float wallZ = -2500;           // m; it faces +z, from x = -200 to 200
     static constexpr Vec3 post{-500, 0, 0};
 
@@ -38,9 +38,9 @@ class ProvingGround : public Session {
         playerFile->holdBrakes.SetClamped(false);
     }
 
-    double wallHeight = 3;  // m, until it is opened
+    double wallHeight = 3;  // m, to be set before `Open`
 
-    // In the first practice; with `race` where cars may fail and retire.
+    // Loads the first practice, or with `race` a race, where cars may fail and retire.
     void Open(bool race = false) {
         race ? SetUpRace(2, 5) : SetUpWeekend(2, 5);
         playerFile->Current().damageMultiplier.SetClamped(100);
@@ -60,7 +60,7 @@ class ProvingGround : public Session {
             Put(i, {1000.f + 50 * float(i), 0, 0});
         }
     }
-    // Its nose there, looking along -z when the heading is 0.
+    // Puts the car with its nose at that place. It looks along -z when the heading is 0.
     void Put(int i, const Vec3& place, float speed = 0, float heading = 0) {
         Car(i).SetReferencePose({0, heading, 0}, place, true);
         Car(i).StopMotion();
@@ -68,7 +68,7 @@ class ProvingGround : public Session {
         Drive(i, 0, 0, 0);
         if (speed > 0) Car(i).SetForwardSpeed(speed);
     }
-    // The front wheels' angle in radians. The gears are changed for the driver.
+    // The angle is that of the front wheels, in radians. The gears are changed for the driver.
     void Drive(int i, double angle, double throttle, double brake) {
         Vehicle& car = Car(i);
         const double lock = i == full ? car.setup->GetValue(GarageSetup::SteerLock) : car.steeringLock;
@@ -84,7 +84,7 @@ class ProvingGround : public Session {
         else if (car.gear > 1 && car.engineSpeed < car.downshiftSpeeds[size_t(car.gear)])
             car.ShiftToGear(car.gear - 1);
     }
-    // The driver acts once in each tick, until he says that he is done.
+    // Calls the function once in each tick, so that it can drive, until it returns true.
     bool DriveUntil(double seconds, const std::function<bool()>& driver) { return RunUntil(driver, seconds); }
     HighDetailVehicle& Full() const { return static_cast<HighDetailVehicle&>(*Car(full).model); }
 
@@ -97,7 +97,7 @@ class ProvingGround : public Session {
     void BuildGround() const {
         TriangleMeshBuilder builder;
         AddQuad(builder, {-3000, 0, -3000}, 6000, 6000);
-        const auto addWall = [&](const Vec3d& foot, const Vec3d& along) {  // to be seen from its right
+        const auto addWall = [&](const Vec3d& foot, const Vec3d& along) {  // a wall along +x faces +z
             const Vec3d up(0, 0.5 + wallHeight, 0);
             CollisionTriangleAttributes wall;
             wall.surface = 0;

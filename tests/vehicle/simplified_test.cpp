@@ -31,7 +31,7 @@ double TopSpeed(ProvingGround& ground, int i) {
     return ground.Car(i).GetSpeed() * 3.6;
 }
 
-// From 200 to 20 km/h; the driver eases off when a wheel begins to lock.
+// The way from 200 to 20 km/h. The driver eases off when a wheel begins to lock.
 double BrakingDistance(ProvingGround& ground, int i) {
     const Vehicle& car = ground.Car(i);
     ground.Put(i, {0, 0, 2900}, 210 / 3.6f);
@@ -46,7 +46,8 @@ double BrakingDistance(ProvingGround& ground, int i) {
     return start - car.position.z;
 }
 
-// Round a circle to the right, faster and faster until the car no longer holds it. In g.
+// The highest lateral acceleration in g, on a circle to the right that is driven faster and faster until the
+// car no longer holds it.
 template <int radius>
 double Cornering(ProvingGround& ground, int i) {
     const Vehicle& car = ground.Car(i);
@@ -261,7 +262,7 @@ TEST(SimplifiedModel, AWheelLosesGripWhenItLeansToItsSideNotWhereTheRoadRises) {
     EXPECT_FLOAT_EQ(measureGrip({0.6f, 0.8f, 0}), level * 0.3f);
 }
 
-// The torque curve alone, and with the weather that it was measured in.
+// The engine's file has the torque curve alone, or also the weather that it was measured in.
 TEST(SimplifiedModel, AnEngineWithReferenceConditionsObeysTheThrottle) {
     std::array<std::array<float, 4>, 2> speeds;
     for (const bool hasConditions : {false, true}) {
@@ -337,7 +338,8 @@ TEST(SimplifiedModel, PartsThatAreDueFailUnderStrainAndOnlyInEarnest) {
             EXPECT_FALSE(hasFailed(car)) << part << " at rest";
             ground.Put(1, {0, 0, 0}, 50);
             ground.DriveUntil(2, [&] {
-                if (car.failureTimers[part] > 0) car.failureTimers[part] = 0.1f;  // no respite
+                // The next failure is due at once.
+                if (car.failureTimers[part] > 0) car.failureTimers[part] = 0.1f;
                 return ground.Drive(1, 0, 1, 0.05), false;
             });
             EXPECT_EQ(hasFailed(car), race) << part;

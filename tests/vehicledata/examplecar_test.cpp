@@ -16,7 +16,7 @@ TEST(ExampleCar, ReadsWithoutAComplaint) {
     pmModel model;
     EXPECT_EQ(model.Load(car.definition.physicsModelFile), 0);
 
-    // The same with everything that can be bought for it.
+    // The car is read without a complaint also with everything that can be bought for it.
     VehicleUpgrades upgrades;
     upgrades.Read(ExampleCarFile("wren_upgrades.ini"));
     UpgradeList best;
@@ -52,7 +52,7 @@ TEST(ExampleCar, HasTheValuesOfItsFiles) {
     EXPECT_NEAR(s.GetValue(GarageSetup::RevLimit), 8600 * radPerSecPerRpm, 1e-9);
     EXPECT_EQ(s.general[GarageSetup::FrontTireCompound].choices, 3);
 
-    // Gears: teeth of the driven over those of the driving shaft, the shortest first.
+    // The gears' ratios: teeth of the driven shaft over those of the driving one, the shortest gear first.
     const double finalDrive = 32.0 / 10;
     EXPECT_NEAR(s.GetFinalDriveRatio(), finalDrive, 1e-12);
     const double ratios[] = {36.0 / 11, 32.0 / 15, 30.0 / 18, 28.0 / 20, 27.0 / 22};

@@ -24,7 +24,7 @@ TEST(GarageSetup, SymmetricEditing) {
     const struct {
         const char* name;
         int wheel, k, index;
-        int partnerWheel, partner;  // -1: none
+        int partnerWheel, partner;  // `anyWheel`: the partner belongs to the whole car
         int partnerChoices, expectedPartner;
         bool custom;
     } cases[] = {
@@ -60,9 +60,9 @@ TEST(GarageSetup, SymmetricEditing) {
 TEST(GarageSetup, RulesBetweenParameters) {
     G setup = WithChoices(11);
     setup.symmetric = false;
-    setup.SetWheelValue(3, 0, G::SlowBump);  // the fast damping follows a softer slow one,
+    setup.SetWheelValue(3, 0, G::SlowBump);  // a softer slow damper softens the fast one
     EXPECT_EQ(setup.wheels[0][G::FastBump].chosen, 3);
-    setup.SetWheelValue(8, 0, G::FastBump);  // and a stiffer one takes the slow one along
+    setup.SetWheelValue(8, 0, G::FastBump);  // a stiffer fast damper stiffens the slow one
     EXPECT_EQ(setup.wheels[0][G::SlowBump].chosen, 8);
     setup.ApplySlowToFastDampers = true;
     setup.SetValue(2, G::Front3rdSlowBump);
@@ -86,14 +86,14 @@ TEST(GarageSetup, RulesBetweenParameters) {
 TEST(GarageSetup, GearsStayInOrderAndSlidersSetUpTheCar) {
     G setup = ExampleCar().setup;
     const auto ratio = [&](int g) { return setup.GetGearRatio(G::Gear1 + g); };
-    setup.SetValue(0, G::Gear1 + 2);  // shorter than the second
+    setup.SetValue(0, G::Gear1 + 2);  // asks for a third gear that is shorter than the second
     EXPECT_GT(ratio(1), ratio(2));
     setup.RevertPlayerSetup();
 
     const struct {
         float downforce, balance, ride, gearing;
         int frontWing, rearWing, rearBrake, frontSway,
-            spring;  // 1 more than the car's own setup has, -1 less
+            spring;  // 1: more than in the car's own setup, -1: less
     } cases[] = {
         {0.5f, 0.5f, 0.5f, 0.5f, 0, 0, 0, 0, 0},
         {0, 0.5f, 0.5f, 0.5f, -1, -1, 0, 0, 0},

@@ -19,7 +19,7 @@ class SetupTest : public testing::Test {
   protected:
     SetupTest() { GarageDefinition = car.definition; }
 
-    // Changes as somebody makes them in the garage.
+    // Changes the setup as somebody does in the garage.
     void Tinker(unsigned seed) {
         std::mt19937 random(seed);
         car.setup.symmetric = seed % 2 == 0;
@@ -110,7 +110,8 @@ TEST_F(SetupTest, FilesThatDoNotFitAreMovedToTheCarOrRefused) {
     EXPECT_EQ(trace.Count("but the choices are 0 to"), 2);
 
     const std::vector<int> before = Choices(car.setup);
-    folder.Write("b.svm", "[REARWING]\nRWSetting=1\n\n[GENERAL]\nMass=10\n");  // changes the car
+    // A setup must not change the car itself, as the mass in this file would.
+    folder.Write("b.svm", "[REARWING]\nRWSetting=1\n\n[GENERAL]\nMass=10\n");
     EXPECT_FALSE(car.setup.ReadFile(folder.Path() + "b.svm"));
     EXPECT_FALSE(car.setup.ReadFile(folder.Path() + "none.svm"));
     EXPECT_EQ(Choices(car.setup), before);
@@ -235,7 +236,8 @@ TEST_F(SetupTest, ValuesReadAsTheGarageShowsThem) {
             EXPECT_EQ(p.valueText, imperial ? c.imperial : c.metric);
         }
     }
-    // Half the wedge's lift is seen at one rear wheel, and missing at the front one across.
+    // The wedge adds half its lift to the ride height at one rear wheel, and takes it from the front wheel
+    // diagonally across.
     s.imperialUnits = false, s.SetUnitTexts(), s.FormatAllValues();
     const double heights[] = {0, -0.25, 0.25, 0};
     for (size_t wheel = 0; wheel < 4; ++wheel)
@@ -272,7 +274,7 @@ TEST_F(SetupTest, EstimatesFollowPhysics) {
     car.setup.SetValue(24, G::Fuel), car.setup.SetValue(15, G::RW), car.setup.SetValue(10, G::FW);
     EXPECT_LT(estimate(1), topSpeed);
     EXPECT_GT(estimate(2), cornering);
-    GarageDefinition.body.BodyDragBase = 10;  // so slow that it never reaches the target
+    GarageDefinition.body.BodyDragBase = 10;  // a car so slow that it never reaches 150 km/h
     EXPECT_LT(estimate(1), 130);
     EXPECT_EQ(car.setup.estimates[0], "N/A");
     tireManager.Clear();

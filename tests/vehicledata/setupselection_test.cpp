@@ -198,7 +198,7 @@ TEST_F(SetupSelectionTest, TracksBringTheirSetupsOnce) {
     setupBrowser.Scan();
     EXPECT_THAT(setupBrowser.GetFiles(), ElementsAre("dry.svm", "wet.SVM"));
 
-    WriteSetup(setupBrowser.GetPath() + "dry.svm", 7);  // the player's own by now
+    WriteSetup(setupBrowser.GetPath() + "dry.svm", 7);  // the player has changed his copy
     const std::string own = folder.Read(setupBrowser.GetPath() + "dry.svm");
     CreateTrackSettingsFolder(track, true);
     EXPECT_EQ(folder.Read(setupBrowser.GetPath() + "dry.svm"), own);

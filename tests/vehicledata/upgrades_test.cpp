@@ -80,9 +80,9 @@ TEST(VehicleUpgrades, PacksLevelsIntoAsManyBitsAsTheyNeed) {
     const TraceCapture trace;
     std::array<uint8_t, 4> code;
     upgrades.PackInstalled(code, list);
-    EXPECT_EQ(trace.Count("Too much data"), 1);  // 33 bits
+    EXPECT_EQ(trace.Count("Too much data"), 1);  // the levels need 33 bits
     UpgradeList back = Install({{"Other", 2}});
-    code[1] |= 0xE;  // level 7 of the type that has 5
+    code[1] |= 0xE;  // level 7 for the type that has only 5
     upgrades.UnpackInstalled(code, back);
     const int expected[] = {0, 1, 2, 4, 4, 5, 6, 7, 0, 1, 0};
     for (int i = 0; i < 11; ++i) EXPECT_EQ(back.GetLevel("T" + std::to_string(i)), expected[i]) << i;
@@ -109,7 +109,8 @@ TEST(VehicleUpgrades, PricesAndClasses) {
     single.levels[1].ClassScore = 160, single.levels[2].ClassScore = 150;
     single.levels[3].ClassScore = 0, single.levels[3].MinimumClass = "c300";
     EXPECT_EQ(upgrades.DetermineClass(Install({{"Single", 1}})), "C200");
-    EXPECT_EQ(upgrades.DetermineClass(Install({{"Single", 2}})), "C100");  // equally near: the lower one
+    // The score is equally near to two classes: the lower one counts.
+    EXPECT_EQ(upgrades.DetermineClass(Install({{"Single", 2}})), "C100");
     EXPECT_EQ(upgrades.DetermineClass(Install({{"Single", 3}})), "C300");
 }
 
@@ -130,7 +131,7 @@ TEST(VehicleUpgrades, ReadsTypesClassesAndTracks) {
     const VehicleUpgrades u = ReadText(folder, text);
     EXPECT_EQ(u.BaseVehiclePrice, 5000);
     EXPECT_EQ(u.UnlockExperience, 7);
-    ASSERT_EQ(u.types.size(), 1u);  // one without levels is none
+    ASSERT_EQ(u.types.size(), 1u);  // a type without levels is left out
     const UpgradeType& engine = *u.FindType("ENGINE");
     EXPECT_THAT(engine.instances, ElementsAre("A"));
     ASSERT_EQ(engine.levels.size(), 3u);
@@ -142,7 +143,7 @@ TEST(VehicleUpgrades, ReadsTypesClassesAndTracks) {
     EXPECT_THAT(engine.levels[2].hdvLines, ElementsAre("MASS=(5)"));
 
     ASSERT_EQ(u.classes.size(), 3u);
-    EXPECT_EQ(u.classes[0].name, "C");  // without a score: that of its package
+    EXPECT_EQ(u.classes[0].name, "C");  // a class without a score gets the price of its package as one
     EXPECT_EQ(u.classes[1].name, "A");
     EXPECT_EQ(u.classes[2].aiList.GetLevel("Engine"), 2);
     EXPECT_EQ(u.classes[2].aiList.GetLevel("Body"), 1);
@@ -154,7 +155,8 @@ TEST(VehicleUpgrades, ReadsTypesClassesAndTracks) {
                                 "Cannot have upgrade type (\"Empty\")", "discontinuous icon level 5",
                                 "instance \"a\", at line 5", "Erroneous line->\"Broken"})
         EXPECT_EQ(trace.Count(message), 1) << message;
-    ReadText(folder, text);  // known by now
+    // This file's faults are reported only once, those of the track's file each time.
+    ReadText(folder, text);
     EXPECT_EQ(trace.Count("angle brackets"), 1);
     EXPECT_EQ(trace.Count("Erroneous line"), 2);
 }

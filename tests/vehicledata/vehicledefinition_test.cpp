@@ -69,7 +69,7 @@ TEST_F(VehicleFile, NamesFileAndLineOfWhatItCannotUseAndReadsTheRest) {
             HasSubstr("brake > throttle @ 1000"), HasSubstr("out of order @ 900"), HasSubstr("not \"SIDE\""),
             HasSubstr("1 to 9 forward gears"), HasSubstr("No section [REARRIGHT]")));
     EXPECT_EQ(trace.Count("car.hdv, line "), 14);
-    EXPECT_EQ(trace.Count("car.hdv, line 5)"), 1);  // the setting
+    EXPECT_EQ(trace.Count("car.hdv, line 5)"), 1);  // the line of the setting that is out of range
     EXPECT_EQ(car.FuelTankMotion[1], 2);
     EXPECT_EQ(setup.general[GarageSetup::CGRear].chosen, 4);
     EXPECT_EQ(car.ai.AIFuelMult, 2);
@@ -143,7 +143,8 @@ TEST_F(VehicleFile, EngineFilesAndFractions) {
     EXPECT_NEAR(point.mixtureFractions[15], 0, 1e-5);
     EXPECT_EQ(car.engine.EngineSound[0], 1);
     EXPECT_EQ(car.engine.EngineEmission[0], 4);
-    EXPECT_EQ(car.engine.FuelDensity, 0.74);  // behind the blank line
+    // The file's own value stands after the blank line, and is ignored.
+    EXPECT_EQ(car.engine.FuelDensity, 0.74);
     EXPECT_EQ(car.engine.ComputeEngineTorque(500).full, 50);
 }
 
@@ -198,7 +199,8 @@ TEST(EngineDefinition, ShapesItsTorque) {
     engine.torquePoints[0].speed = 100, engine.torquePoints[0].closed = -10, engine.torquePoints[0].full = 50;
     engine.torquePoints[1].speed = 300, engine.torquePoints[1].closed = -30,
     engine.torquePoints[1].full = 100;
-    EXPECT_NEAR(engine.ComputeEngineTorque(400).full, 125, 1e-9);  // on beyond the last point
+    // The curve's last line goes on beyond its last point.
+    EXPECT_NEAR(engine.ComputeEngineTorque(400).full, 125, 1e-9);
     EXPECT_NEAR(engine.ComputeEngineTorque(200, 0, 0).closed, -20, 1e-9);
     engine.TorqueCurveShift = 2;
     EXPECT_NEAR(engine.ComputeEngineTorque(400).full, 75, 1e-9);

@@ -23,7 +23,7 @@ TEST(TyreDeformationTest, VerticesOnTheTreadNameTheirSample) {
         {{0.01f, 0, -0.3f}, 0x02000080},  // angle 0, the middle point
         {{-0.06f, 0.3f, 0}, 0x03C20280},  // three quarters round: from sample 450 on
         {{0.08f, 0, -0.3f}, 0x80},        // beside the tread
-        {{0, 0, -0.24f}, 0x80},           // below it
+        {{0, 0, -0.24f}, 0x80},           // below the tread
         {{0, 0.2f, 0}, 0x80},             // on the rim
     };
     for (const auto& [position, tag] : cases) EXPECT_EQ(tyre.GetVertexTag(position), tag) << position.x;
@@ -39,7 +39,7 @@ TEST(DeformationTest, ATyreIsToldItsGroundAndItsSamples) {
     ring[503] = 5, ring[0] = 1, ring[1] = 2, ring[2] = 3;
     tyre.PushSamples(ring, 503, 4);
 
-    cameraManager->GetActiveView()->transform.matrix = {};  // at the origin, looking along +z
+    cameraManager->GetActiveView()->transform.matrix = {};  // the view is at the origin and looks along +z
     VehicleGraphics& graphics = *session.Car().graphics;
     const Vec3 centre = graphics.ToWorld(graphics.wheels[0].tyre.position);
     const auto lookFrom = [&](float distance) {

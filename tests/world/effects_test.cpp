@@ -55,7 +55,7 @@ TEST(Reactions, AreReadSharedAndScaledByTheDetail) {
 
 struct Effects : testing::Test {
     Session session{1, WithLines("REACTION=PARTICLE TEX=FLAME.TGA MAX=5\n")};
-    const Vec3 up{0, 1, 0}, far{5000, 100, 5000};  // from the track and the car
+    const Vec3 up{0, 1, 0}, far{5000, 100, 5000};  // `far` is far from the track and the car
 
     void SetUp() override {
         ASSERT_TRUE(session.Load());
@@ -231,7 +231,7 @@ TEST(DrawnEffects, ACarThatSlidesLeavesSmokeAndMarks) {
     ASSERT_TRUE(session.Load());
     session.Run(0.1);
 
-    // It comes along a curve to the place where it stands.
+    // The car is shown sliding along a curve to the place where it stands.
     VehicleGraphics& car = *session.Car().graphics;
     const VehiclePart parked = car.body;
     for (VehicleEffects::Wheel& wheel : car.effects.wheels) wheel.skid = 1;
@@ -247,7 +247,7 @@ TEST(DrawnEffects, ACarThatSlidesLeavesSmokeAndMarks) {
     view.SetPosition(-eye);
     view.SetOrientation({std::asin(towards.Normalized().y), -std::atan2(towards.x, towards.z), 0});
     vidMan->trackScene->Render(false);
-    renderDevice->Clear(0xFF707070);  // the effects alone
+    renderDevice->Clear(0xFF707070);  // only the effects are to be seen
     renderDevice->SetRenderState(platform::RenderState::depthTest, 0u);
     for (const auto& system : vidMan->trackScene->blendedParticles) system->Render(view);
     renderDevice->EndScene();

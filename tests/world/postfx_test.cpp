@@ -101,7 +101,7 @@ TEST_P(DrawnPostFX, ShowsTheSceneAsTheProfileSays) {
     const float dim = GetScreenBrightness();
     EXPECT_LT(dim, brightness * 0.7f);
 
-    // What is bright spills over.
+    // With bloom the light of bright places spills over.
     for (HDRElement& element : profile.elements) element.useBloom = true, element.bloomThreshold = 0;
     weatherGfx->SetSecondSwitch(true);
     for (const char* layer : {"HorzBlur", "VertBlur"}) renderDevice->hdQuad->FindLayer(layer)->enabled = true;
@@ -116,7 +116,8 @@ TEST_P(DrawnPostFX, ShowsTheSideScreensAsTheMainOne) {
     playerFile->rearview.SetClamped(0);
     ASSERT_TRUE(session.Load([] {
         config->SubViews = 2;
-        vidMan->uiNarrowed = true, vidMan->uiLeft = 130, vidMan->uiWidth = 60;  // away from the borders
+        // The menus stay away from the borders.
+        vidMan->uiNarrowed = true, vidMan->uiLeft = 130, vidMan->uiWidth = 60;
     }));
     for (const char* name : {"LEFTVIEW", "RIGHTVIEW"}) vidMan->trackScene->FindView(name)->SetEnabled(true);
     for (HDRProfile& profile : render->postFX->profiles)
@@ -135,7 +136,8 @@ TEST_P(DrawnPostFX, ShowsTheSideScreensAsTheMainOne) {
     EXPECT_NEAR(getColumnBrightness(border - 3), getColumnBrightness(border + 3), 15);
 }
 
-// As while the camera editor flies: its menus would be drawn where nobody sees them.
+// While the camera editor flies, only the mirror is drawn. If the device did not return to the screen after
+// that, the editor's menus would be drawn where nobody sees them.
 TEST_P(DrawnPostFX, ReturnsToTheScreenAfterTheMirrorAlone) {
     ASSERT_TRUE(session.Load());
     session.Run(0.02);

@@ -209,7 +209,7 @@ TEST_F(Screens, TheLoadingBarOnlyGrowsOverTheTracksPicture) {
     EXPECT_EQ(ColorAt(30, barRow), 0x0000FFu);
 
     VidMan::LoadingScreen(1, false);
-    contentSettings.Clear();  // another mod leaves it to the player
+    contentSettings.Clear();  // another mod leaves the bar's colour to the player
     playerFile->loadingBarColor.SetClamped(0x00FF00);
     VidMan::LoadingScreen(0.1f, true);
     EXPECT_EQ(ColorAt(30, barRow), 0x00FF00u);

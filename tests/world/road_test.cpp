@@ -80,19 +80,20 @@ TEST_F(LivingRoad, IsWipedOnlyWhereAVehicleDrives) {
     session.SetUpRace(0, 1);
     ASSERT_TRUE(session.Load());
     const std::span<const Vec3> points = Road().GetPoints();
-    const Vec3 start = session.Car().position;  // on a straight along z
+    const Vec3 start = session.Car().position;  // the car stands on a straight along z
     constexpr int half = 128 * 0x010101;
     RoadValues values(std::vector<RoadCell>(points.size(), {128, 128, 128, 99}));
     RoadWiper wiper(TrackCollisionMesh);
     VehicleTrail trail;
-    const auto findChanged = [&](size_t channel, int sign) {  // across the road, from the car
+    // How far to the side of the car the road has changed.
+    const auto findChanged = [&](size_t channel, int sign) {
         std::set<float> places;
         for (size_t point = 0; point < points.size(); ++point)
             if ((values.At(channel, point).Get() - half) * sign > 0) places.insert(points[point].x - start.x);
         return places;
     };
 
-    // Put down, trembling, and put elsewhere.
+    // A car that is put down, trembles on its place or is put elsewhere leaves no trail.
     for (const Vec3& offset : {Vec3{0, 0, -90}, {0.0005f, 0, -90}, {0, 0, -90.0005f}, {0, 0, -45}, {0, 0, 0}})
         wiper.WipeVehicle(values, trail, start + offset, {});
     EXPECT_THAT(findChanged(groove, 1), testing::IsEmpty());
@@ -155,7 +156,7 @@ TEST_F(LivingRoad, GetsWetUnderTheOpenSkyAndItsReplayShowsThat) {
     session.SetUpRace(0, 1);
     playerFile->Current().weather.SetClamped(WeatherSetting::scripted);
     weatherSchedule.lists.fill({{.Sky = 8, .RainChange = 100, .RainDensity = 2, .Temperature = 15}});
-    playerFile->griplineSystem.current = false;  // that only leaves it out of the picture
+    playerFile->griplineSystem.current = false;  // this only leaves the road's state out of the picture
     session.stepsPerFrame = 400;
     ASSERT_TRUE(session.Load());
     session.HandPlayerToAI();
@@ -182,7 +183,7 @@ TEST_F(LivingRoad, GetsWetUnderTheOpenSkyAndItsReplayShowsThat) {
 
 TEST_F(LivingRoad, TakesOnlySoundEventsOfItsSession) {
     ASSERT_TRUE(session.Load());
-    Road().manual.marbles = true;  // it sends none of its own
+    Road().manual.marbles = true;  // so the road sends no events of its own
     Road().ApplyManualValues();
     EXPECT_EQ(GetFirstColor(), 0xFFFF00FF);
     const auto isTaken = [&](void (*change)(GameEvent&)) {
@@ -221,7 +222,7 @@ TEST_F(LivingRoad, ComesBackFromItsFile) {
     cells = clean;
     ASSERT_TRUE(Road().LoadGripline());
     EXPECT_EQ(GetFirstColor(), GetRoadColor(saved[0]));
-    session.Run(2);  // the authority goes on from there
+    session.Run(2);  // the session goes on from the loaded state
     EXPECT_EQ(cells, saved);
 
     cells = clean;

@@ -48,7 +48,8 @@ TEST(GriplineCode, HoldsToTheBit) {
     std::vector<uint8_t> bytes(10);
     BitWriter bits(bytes);
     EncodeGriplineBlock(block, bits);
-    // The start, the width, a run, ten times 15 and 9, the value.
+    // In bits: the start, the width of the values, a flag for a run, the run's length as ten times 15 and a
+    // 9, and the value.
     EXPECT_EQ(bits.GetPosition(), 21u + 1 + 1 + 44 + 8);
     EXPECT_EQ(bytes, (std::vector<uint8_t>{0x45, 0x23, 0xE1, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0x3C, 0x05}));
 }
@@ -178,7 +179,8 @@ TEST(RoadColor, ShowsWaterInBlueThenInAlpha) {
     EXPECT_EQ(GetRoadColor({255, 255, 255, 0}), 0u);
 }
 
-// In the open, under a roof, under a tree, and west of a wall. The sun rises in the east at sample 8.
+// Four points of a road: in the open, under a roof, under a tree, and west of a wall. The sun rises in the
+// east at sample 8.
 struct RoadUnderThings : testing::Test {
     enum { open, roofed, underTree, byWall };
     static constexpr size_t morning = 9, noon = 15, evening = 21;

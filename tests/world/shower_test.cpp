@@ -14,7 +14,7 @@
 
 namespace {
 
-// 0 to 1.
+// How much water there is, from 0 to 1, on the racing line and on the whole road.
 struct Water {
     double onLine = 0, onRoad = 0;
 };
@@ -71,7 +71,7 @@ TEST(Shower, WetsTheRoadSlowsTheFieldAndSendsItForRainTyres) {
     EXPECT_GT(fastestInLap(1), 1.1 * dryLap);
     EXPECT_GT(fastestInLap(1), 1.05 * fastestInLap(4));
 
-    steward->lapLimit = 40;  // enough to win back another stop
+    steward->lapLimit = 40;  // so long a race is worth another stop
     EXPECT_TRUE(session.RunUntil([&] { return countOnRainTyres() == 0; }, 200)) << "back to slicks";
 }
 

@@ -170,7 +170,7 @@ TEST(Rain, LayersFallThroughTheirBoxesAndKeepOutOfDryZones) {
     Session session;
     ASSERT_TRUE(session.Load());
     Scene& scene = weatherGfx->scene;
-    for (int i = 0; i < 30; ++i)  // each nearer than the one before
+    for (int i = 0; i < 30; ++i)  // each zone is nearer than the one before
         scene.CreateEmptyInstance("A_NoRainZone" + std::to_string(i), 0)
             ->box.SetFromMinMax({float(300 - 10 * i), 0, 0}, {float(302 - 10 * i), 2, 2});
     RainDrops rain(scene);
@@ -231,7 +231,7 @@ struct SkyPictures : testing::Test {
         view->SetPositionAndOrientation(-eye, {0.25f, heading, 0});
         weatherGfx->SetTime({2007, 7, day, hour, minute, 0, 1});
         weatherGfx->sunOcclusion->cameraPosition = eye;
-        for (int frame = 0; frame < 2; ++frame) {  // haze and light follow each other
+        for (int frame = 0; frame < 2; ++frame) {  // haze and light depend on each other's last frame
             weather->UpdateSkyAndRain();
             weatherGfx->rain->Show(withDrops);
             weatherGfx->sky->dirty = true;
@@ -265,7 +265,7 @@ TEST_F(SkyPictures, NoonSunsetNightAndRain) {
     ExpectPicture(renderDevice->GetD3DDevice()->GetFrontBuffer(), "world/pictures/reflectedsky");
     mirror.Disable();
 
-    // Rain clouds take the sun from the fields.
+    // The fields are darker under rain clouds, which hide the sun.
     SetWeather(Clouds::darkRain, Clouds::none, 0);
     const auto fieldGreen = [&] { return int(GetPixel(Draw(12, 12, 30, 0), 160, 215) >> 8 & 255); };
     const int shaded = fieldGreen();
@@ -273,7 +273,7 @@ TEST_F(SkyPictures, NoonSunsetNightAndRain) {
     EXPECT_GT(fieldGreen(), shaded + 25);
     weatherGfx->sunOcclusion->intensityScale = 1;
 
-    // The drops lie elsewhere in every run.
+    // The drops lie elsewhere in every run, so the picture itself is drawn without them.
     SetWeather(Clouds::darkRain, Clouds::none, 0.7);
     Draw(12, 12, 30, 0);
     const platform::ImageRef murk = Draw(12, 12, 30, 0);

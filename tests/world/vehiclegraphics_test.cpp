@@ -29,7 +29,7 @@ namespace {
 
 MATCHER_P(IsAt, point, "") { return (arg - point).Length() < 1e-3f; }
 
-// A slot beside those of the session, whose frame states the test makes up.
+// A vehicle in a slot that the session does not use. The test makes up its frame states.
 struct SpareVehicle : testing::Test {
     Session session;
     VehicleSlot& slot = dynMan->slots[50];
@@ -131,7 +131,7 @@ TEST_F(SpareVehicle, WearsTheLiveryOfItsFileOrOfItsSlot) {
 TEST(OwnVehicle, HasItsDriverWearTheHelmetOfTheProfile) {
     Session session;
     playerFile->helmet.Set("Ember");
-    dynMan->slots[0].helmet = "Another.tga";  // worn in a network game before
+    dynMan->slots[0].helmet = "Another.tga";  // left by an earlier network game
     ASSERT_TRUE(session.Load());
     const Material* helmet = GetMaterialLibrary().FindMaterial("WCHELMET_000");
     EXPECT_THAT(helmet->GetStage(0)->textureName, testing::EndsWith("Helmets\\Ember"));
@@ -315,7 +315,7 @@ TEST_F(SpareVehicle, LosesPartsAndGetsThemBack) {
     Instance* wing = graphics.frontWing.instance;
     const Vec3 place = wing->GetPosition();
     state.partStates[Vehicle::frontWingPart] = state.partStates[1] = Vehicle::partOff;
-    state.partStates[Vehicle::firstBodyPart] = Vehicle::partOff;  // which it hasn't got
+    state.partStates[Vehicle::firstBodyPart] = Vehicle::partOff;  // the Wren has no such part
     slot.vehicle->sound->TriggerEffect(SoundSlot::hitWall, 1, 1, 1);
     Frame();
     EXPECT_EQ(slot.vehicle->sound->GetEffectVolume(SoundSlot::hitWall), 1);
@@ -355,7 +355,7 @@ TEST_F(SpareVehicle, MovesThePictureInItsMirrors) {
     }
 }
 
-// The Wren's meshes under the names of things that it hasn't got.
+// A vehicle with things that the Wren hasn't got: one of its meshes stands for each of them.
 struct FittedVehicle : SpareVehicle {
     static std::string Part(const std::string& name, const std::string& more = "") {
         return "INSTANCE=" + name + " {\nMOVEABLE=TRUE\nMESHFILE=WREN_HELMET.GMT\n" + more + "\n}\n";
@@ -412,7 +412,7 @@ TEST_F(FittedVehicle, LightsItsLamps) {
 
     state.headlightsOn = true;
     Instance& body = *graphics.body.instance;
-    body.SetVisibility(0, 0, true), body.SetVisibility(1, 0);  // there are too many vehicles
+    body.SetVisibility(0, 0, true), body.SetVisibility(1, 0);  // as when too many vehicles are in view
     Frame();
     EXPECT_EQ(brightness("HEADLIGHTL") + brightness("BRAKELIGHT"), 0);
 }
@@ -454,7 +454,7 @@ TEST_F(FittedVehicle, TakesItsFlamesAndHotAirAlongWhenItIsNotDrawn) {
     graphics.StartBackfire();
     EXPECT_EQ(ListDrawn(), "body HEAT_FX BACKFIRE");
     Instance& body = *graphics.body.instance;
-    body.SetVisibility(0, 0, true), body.SetVisibility(1, 0);  // there are too many vehicles
+    body.SetVisibility(0, 0, true), body.SetVisibility(1, 0);  // as when too many vehicles are in view
     Frame();
     graphics.StartBackfire();
     EXPECT_EQ(ListDrawn(), "-");

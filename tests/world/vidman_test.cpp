@@ -42,7 +42,7 @@ TEST(VidMan, LaysTheUIOutForTheScreen) {
     }
 }
 
-// Frames without a picture.
+// The clock of the frames, which draw no picture here.
 struct FrameClock : testing::Test {
     const DataRoot root;
     const NullGraphics graphics;
@@ -55,10 +55,10 @@ TEST_F(FrameClock, FollowsTheSimulationTime) {
     game->SetSimTime(10);
     game->SetPaused(true);
     vidMan->Update();
-    EXPECT_EQ(vidMan->graphicsStep, 1);  // a jump
+    EXPECT_EQ(vidMan->graphicsStep, 1);  // a jump of the time counts as one second
     const double adjustment = vidMan->clockAdjustment;
     vidMan->Update();
-    EXPECT_EQ(vidMan->graphicsStep, 0);  // a pause
+    EXPECT_EQ(vidMan->graphicsStep, 0);  // in a pause the frames' clock stands still
     EXPECT_EQ(vidMan->clockAdjustment, adjustment);
     game->SetSimTime(10.5);
     vidMan->Update();
@@ -66,7 +66,7 @@ TEST_F(FrameClock, FollowsTheSimulationTime) {
     EXPECT_NEAR(vidMan->graphicsTime, 10.5 + adjustment, 1e-9);
     game->SetSimTime(3);
     vidMan->Update();
-    EXPECT_EQ(vidMan->graphicsStep, 0);  // backward
+    EXPECT_EQ(vidMan->graphicsStep, 0);  // time that runs backward moves nothing
     EXPECT_EQ(vidMan->framesSinceRestart, 4);
 }
 
@@ -151,7 +151,7 @@ TEST(VidMan, ShowsTheTrackAndChangesTheDisplayMode) {
 
     config->CustomVidRes = {400, 300};
     EXPECT_EQ(vidMan->ChangeVideoMode(config->VideoMode, true), 0);
-    EXPECT_EQ(vidMan->screenWidth, 320);  // a track is loaded
+    EXPECT_EQ(vidMan->screenWidth, 320);  // not changed yet, because a track is loaded
     render->Post();
     vidMan->Post();
     EXPECT_FALSE(vidMan->trackScene);

@@ -32,7 +32,7 @@ struct WeatherSession : testing::Test {
     Session session;
     std::vector<GameEvent> posted;
 
-    // The events of a step's end wait for the next one.
+    // Notes the events that each step has posted. They wait in the queue until the next step.
     void SetUp() override {
         session.beforeStep = [this] {
             int position = 0;
@@ -111,7 +111,7 @@ TEST_F(WeatherSession, RainInARaceFreesTheSetupAndChangesSoundsAndFog) {
     EXPECT_EQ(specialFX->roadMaterial->roadSound, TerrainMaterial::dry);
 }
 
-// The road of a test has no path to go by; there a lap counts a minute.
+// A test track may have no path, which tells how long a lap takes. There a lap counts as one minute.
 TEST_F(WeatherSession, ThePlanOfARaceIsSpreadOverItsLaps) {
     constexpr int laps = 20;
     const std::string paths = "Forgeyard\\Locations\\Larkfield\\Larkfield.aiw";
@@ -137,7 +137,7 @@ TEST_F(WeatherSession, ThePlanOfARaceIsSpreadOverItsLaps) {
 TEST_F(WeatherSession, BeginsAnewWithTheFirstFrameOfASession) {
     ASSERT_TRUE(session.Load());
     session.Run(2);
-    session.Restart();  // and one frame
+    session.Restart();  // this also draws one frame
     EXPECT_LT(weather->frameSample.time, 0.1);
 }
 
@@ -162,7 +162,7 @@ TEST_F(WeatherSession, TheMenusTellWhatItIsLikeAndWhatIsComing) {
 
     Plan({pouring});
     steward->rules.startTimeOfDay = 21 * 3600;
-    weather->Restart();  // and no step yet: a race waits for its player
+    weather->Restart();  // no step follows, since the race waits for its player
     EXPECT_EQ(shown(APP_TextValue_WeatherCurrent), "Raining");
     EXPECT_EQ(shown(APP_TextValue_WeatherAmbientTemp), "10 C.");
     EXPECT_EQ(weather->GetTimeOfDay(), 21 * 3600);
@@ -228,7 +228,7 @@ TEST_F(WeatherSession, AClientGetsTheHostsWeatherFromItsEvents) {
 TEST_F(WeatherSession, WithoutNodesAStormComesWhoseFlashesLastOneFrame) {
     playerFile->Current().weather.SetClamped(WeatherSetting::rain);
     ASSERT_TRUE(session.Load());
-    weatherSchedule.lists.fill({});  // as a host may have them
+    weatherSchedule.lists.fill({});  // a host may have plans without nodes
     session.Restart();
     const Light* light = vidMan->trackScene->FindLight("LIGHTNING0");
     ASSERT_TRUE(light);

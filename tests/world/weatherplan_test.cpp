@@ -124,8 +124,8 @@ TEST(WeatherTimeline, PassesThroughItsNodesWithADarkCloudOverEveryRain) {
         if (timeline.samples[i].GetRainDensity() > 0) {
             EXPECT_LE(now.Cell(now.gridOffsetU > 0 ? 1 : 2, now.gridOffsetV > 0 ? 1 : 2), 1) << i;
         }
-        // No cloud changes while it is in the grid.
         shifts += now.rowShift;
+        // No cloud changes while it is in the grid.
         for (int row = 1; row < Clouds::side; ++row)
             for (int column = 1; column < Clouds::side; ++column)
                 ASSERT_EQ(now.Cell(row, column), before.Cell(row - now.rowShift, column - now.columnShift));

@@ -62,9 +62,9 @@ TEST(RainGlass, GetsWetAndIsWiped) {
 
     zone.SetWiperMode(wiperOff);
     EXPECT_NE(part.GetStageFlags(1), 0);
-    zone.SetWiperMode(wiperFast);  // at once, as after a look at a replay
+    zone.SetWiperMode(wiperFast);  // from off to fast at once, as after a look at a replay
     EXPECT_EQ(part.GetStageFlags(1), 0);
-    body.meshes.clear();  // it was never bound to the engine
+    body.meshes.clear();  // the engine does not know this mesh, so the instance must not release it
 }
 
 }  // namespace
