@@ -35,7 +35,7 @@ void AddDisc(MeshBuilder& mesh, const Vec3& centre, const Vec3& across, const Ve
               {centre + across + along, {1, 1}, {}}, {centre + across - along, {1, 0}, {}});
 }
 
-// It looks along -z.
+// The helicopter faces -z.
 void BuildHelicopter(const std::string& folder) {
     MeshBuilder mesh("HELICOPTER");
     mesh.SetMaterial("HELIGLASS");
@@ -51,7 +51,7 @@ void BuildHelicopter(const std::string& folder) {
         AddRod(mesh, {x, -1.4f, -1.9f}, {x, -1.4f, 1.3f}, 0.06f, 0.06f);
         for (const float z : {-1.f, 0.6f}) AddRod(mesh, {x / 2, -0.8f, z}, {x, -1.4f, z}, 0.05f, 0.05f);
     }
-    mesh.SetMaterial("HELI");  // the game runs the pictures of this one while time moves
+    mesh.SetMaterial("HELI");  // the game animates this material's texture while time moves
     AddDisc(mesh, {0, 1.7f, 0}, {5, 0, 0}, {0, 0, 5});
     AddDisc(mesh, {0.2f, 0.9f, 6.1f}, {0, 0.9f, 0}, {0, 0, 0.9f});
     mesh.SmoothNormals(50);
@@ -67,7 +67,7 @@ void BuildHelicopter(const std::string& folder) {
                          .twoSided = true}}});
 }
 
-// Round the infield, nose down and leaning into the bend.
+// The helicopter flies round the infield, nose down and leaning into the bend.
 void WriteFlight(const std::string& folder) {
     constexpr Vec3 centre{190, 45, -40}, reach{215, 0, 330};  // m
     AnimationFile file;

@@ -1,5 +1,5 @@
-// Writes what a player chooses for himself: helmets with their descriptions, and the flags that stripes,
-// crosses and discs can draw. The menus have a picture for the other nations that says so.
+// Writes what a player chooses for himself: helmets with their descriptions, and the flags that consist of
+// stripes, crosses and discs. For other nations the menus show "No picture".
 #include <cmath>
 
 #include "foundation/smartfile.h"
@@ -19,7 +19,7 @@ enum Pattern { bands, posts, nordicCross, cross, saltire, disc };
 struct Flag {
     const char* nationality;
     Pattern pattern;
-    std::vector<Paint> paints;  // of a figure: the ground first
+    std::vector<Paint> paints;  // the ground's comes first where the pattern is a figure
 };
 const Flag flags[] = {{"Armenian", bands, {red, blue, orange}},
                       {"Austrian", bands, {red, white, red}},
@@ -54,7 +54,8 @@ const Flag flags[] = {{"Armenian", bands, {red, blue, orange}},
                       {"Ukrainian", bands, {blue, yellow}}};
 
 Paint GetFlagPaint(const Flag& flag, float u, float v) {
-    constexpr float aspect = 1.5f, arm = 0.1f;  // half its width
+    // A flag's width by its height; half the width of a cross's arm.
+    constexpr float aspect = 1.5f, arm = 0.1f;
     const std::vector<Paint>& paints = flag.paints;
     if (flag.pattern == bands || flag.pattern == posts)
         return paints[size_t((flag.pattern == bands ? v : u) * float(paints.size()))];
@@ -71,7 +72,7 @@ Paint GetFlagPaint(const Flag& flag, float u, float v) {
 
 struct Helmet {
     const char *name, *description;
-    Paint (*paint)(float u, float v);  // around from the back, and down from the crown
+    Paint (*paint)(float u, float v);  // u runs around from the back, v down from the crown
 };
 constexpr Helmet helmets[] = {
     {"Chequer", "White, with a chequered band.",

@@ -28,7 +28,7 @@ class Marker {
         mesh.SetMaterial(material);
     }
 
-    // Between two squares around the z axis, each given by its place and half its side.
+    // A body between two squares around the z axis, each given by its place and half its side.
     void Prism(float fromZ, float fromSize, float toZ, float toSize) {
         const auto corner = [](int i, float z, float size) {
             return Vec3((i + 1) & 2 ? size : -size, i & 2 ? size : -size, z);
@@ -68,7 +68,8 @@ class Marker {
     Paint paint;
 };
 
-// It looks along +z, and lies all behind its eye so that it is not in its own picture.
+// The marker of a camera that looks along +z. All of it lies behind the camera's eye, so that it is not in
+// the camera's own picture.
 void SaveCamera(const std::string& folder, const char* name, const Paint& paint, float length) {
     Marker marker(name, paint);
     marker.Prism(-length, 0.22f * length, -0.35f * length, 0.22f * length);

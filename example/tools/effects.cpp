@@ -18,7 +18,7 @@ std::string Encode(const std::function<Paint(float, float)>& painter, int size =
 // 1 in the middle, 0 at the edge.
 float Roundness(float u, float v) { return 1 - Smooth(0, 0.5f, std::hypot(u - 0.5f, v - 0.5f)); }
 
-// Billowing, and lighter where the sun would fall on it.
+// A billowing cloud, which is lighter where the sun would fall on it.
 std::string PaintCloud(const Paint& paint, int seed) {
     return Encode([&](float u, float v) {
         const float billows = Noise(u * 4, v * 4, 4, 4, seed);
@@ -56,7 +56,7 @@ std::string PaintMark(const Paint& paint) {
     });
 }
 
-// White-hot in front, red behind; u runs along its flight.
+// A spark, white-hot in front and red behind; u runs along its flight.
 std::string PaintSpark() {
     return Encode([](float u, float v) {
         Paint spark = Mix({1, 0.92f, 0.66f}, {1, 0.3f, 0.04f}, Smooth(0, 0.7f, u));

@@ -14,14 +14,14 @@ namespace {
 
 constexpr Paint white{1, 1, 1}, black{0.03f, 0.03f, 0.04f}, gold{0.96f, 0.72f, 0.1f},
     red{0.92f, 0.16f, 0.12f}, blue{0.12f, 0.36f, 0.9f}, night{0.04f, 0.065f, 0.125f};
-// The program darkens most backdrops to an eighth.
+// The program darkens most backdrops to an eighth, which makes `night` of this colour.
 constexpr Paint nightWhenDarkened{0.32f, 0.52f, 1};
 // The HUD is laid out for 4:3 and stretched with the screen: these letters are right at 16:9.
 constexpr float forWideScreen = 0.75f, condensed = 0.88f;
 
 // --- the HUD texture ------------------------------------------------------------------------------
 
-// It stands on the screen's lower edge, so only its upper corners are round.
+// A panel stands on the screen's lower edge, so only its upper corners are round.
 void PaintPanel(Picture& texture, const Area& area, float radius, const Paint& paint) {
     PaintBox(texture, {area.x, area.y, area.width, area.height + radius}, radius, paint);
 }
@@ -51,9 +51,11 @@ void PaintAidIcons(Picture& texture) {
 Picture PaintHudTexture() {
     Picture texture(1024, 1024);
     texture.Fill([](float, float) { return Paint{night.r, night.g, night.b, 0}; });
-    PaintPanel(texture, {2, 2, 372, 84}, 8, nightWhenDarkened);                        // stat bar
-    for (int x = 18; x < 358; ++x) texture.At(x, 70).a = texture.At(x, 71).a = 0.45f;  // the lap's line
-    PaintPanel(texture, {2, 100, 308, 122}, 8, nightWhenDarkened);  // the MFD: small and large
+    PaintPanel(texture, {2, 2, 372, 84}, 8, nightWhenDarkened);  // stat bar
+    // A faint line on the stat bar, along which the lap advances.
+    for (int x = 18; x < 358; ++x) texture.At(x, 70).a = texture.At(x, 71).a = 0.45f;
+    // Backdrops of the small and the large MFD.
+    PaintPanel(texture, {2, 100, 308, 122}, 8, nightWhenDarkened);
     PaintPanel(texture, {2, 460, 308, 166}, 8, nightWhenDarkened);
     PaintBox(texture, {2, 640, 372, 84}, 8, nightWhenDarkened);                  // messages
     PaintBox(texture, {2, 730, 512, 24}, 6, {night.r, night.g, night.b, 0.8f});  // chat
@@ -67,8 +69,8 @@ Picture PaintHudTexture() {
     return texture;
 }
 
-// The car from above, nose up, in the order of the program's parts; the last is the shape of the tyres'
-// marks.
+// The car's parts from above, nose up: a picture for each, in the order in which the program numbers them.
+// The last picture is the shape of the fields that show the state of the tyres.
 void AddDamagePictures(std::vector<PackedFile>& files) {
     const std::vector<Area> parts[] = {{{58, 12, 12, 16}},
                                        {{54, 30, 9, 20}},
@@ -129,7 +131,8 @@ Picture MakeIconFont() {
                  {HudIcon::pitting, night, "PIT", white}};
     const Lettering numbers(19, condensed), words(19, 0.72f);
     return MakeFontSheet(64, 48, HudIcon::pitting, [&](Picture& picture, int character, const Area& cell) {
-        if (character >= HudIcon::firstPlace && character <= HudIcon::paceCar) {  // the program tints them
+        // The program tints these discs, so they are white and black.
+        if (character >= HudIcon::firstPlace && character <= HudIcon::paceCar) {
             constexpr float radius = 16;
             const int place = character - HudIcon::firstPlace + 1;
             const std::string text = character == HudIcon::paceCar      ? "SC"
@@ -140,7 +143,8 @@ Picture MakeIconFont() {
             numbers.PaintCentred(picture, text, cell.x + radius, 27, black);
             return int(2 * radius) + 2;
         }
-        // Small, since they also stand side by side as lights and as a bar.
+        // The white flag and the progress mark are small, since they also stand side by side as lights and as
+        // a bar.
         if (character == HudIcon::whiteFlag || character == HudIcon::progressMark)
             return PaintBox(picture, {cell.x, cell.y, 23, 23}, 4, white), 28;
         for (const auto& [code, paint, text, ink] : signs) {
@@ -184,7 +188,7 @@ void WriteHudArchive(const std::string& root) {
         {"NEEDLE.TGA", PaintNeedle().Encode()},
         {"KELVANEFTHUD.TGA", MakeTextFont({30, forWideScreen * condensed, 1.5f}).Encode()},
         {"HUDLARGE.TGA", MakeTextFont({68, forWideScreen * condensed, 1.5f}, 127).Encode()},
-        // Messages are stretched by a quarter more.
+        // The program stretches messages a quarter more than other texts, so their letters are narrower.
         {"HUDMESSAGE.TGA", MakeTextFont({32, forWideScreen * condensed / 1.25f, 1.5f}).Encode()}};
     AddDamagePictures(files);
     SaveArchive(root + "\\Forgeyard\\HUD\\KVHUD.MAS", files);

@@ -19,9 +19,9 @@ Picture PaintPlain(int width, int height, const Paint& paint) {
     return picture;
 }
 
-// As "TachometerRange" in wren_cockpit.ini has it.
+// The dial has the range that "TachometerRange" gives in wren_cockpit.ini.
 Picture PaintTachometer() {
-    constexpr int first = 3, last = 9, firstRed = 8;  // thousands
+    constexpr int first = 3, last = 9, firstRed = 8;  // thousands of revolutions a minute
     constexpr float startAngle = 225, sweep = 270, middle = 64;
     Picture face = PaintPlain(128, 128, glass);
     const Lettering figures(22, 0.9f, 1.5f);
@@ -44,8 +44,8 @@ class Pod {
         looks["POD"] = {.color = 0x1C1D22};
         mesh.SetMaterial("POD");
         mesh.Box({-0.124f, 0.53f, front - 0.05f}, {0.124f, 0.604f, front - 0.001f});
-        mesh.Box({-0.094f, 0.604f, front - 0.02f},
-                 {0.094f, 0.642f, front - 0.001f});  // lights, above the rim
+        // The part with the shift lights stands above the steering wheel's rim.
+        mesh.Box({-0.094f, 0.604f, front - 0.02f}, {0.094f, 0.642f, front - 0.001f});
     }
 
     void Screen(const std::string& name, const Picture& picture, float left, float top, float width,
@@ -55,7 +55,7 @@ class Pod {
         Face(name, left, top, width, height);
     }
 
-    // Its texture has two frames: dark and lit.
+    // A shift light. Its texture has two frames: dark and lit.
     void Light(const std::string& material, const std::string& colour, const Paint& paint, float left) {
         PaintPlain(4, 4, Mix(glass, paint, 0.12f)).Save(folder + "\\LED" + colour + "00.TGA");
         PaintPlain(4, 4, paint).Save(folder + "\\LED" + colour + "01.TGA");
@@ -96,7 +96,7 @@ void SaveArchive(const std::string& path, const std::vector<PackedFile>& files) 
 
 void BuildWrenInstruments(const std::string& root) {
     const std::string vehicles = root + "\\Forgeyard\\Vehicles";
-    // The display is far wider than high, its texture square.
+    // The LCD's letters are narrow: its texture is square, but the display far wider than high.
     SaveArchive(vehicles + "\\CMAPS.MAS",
                 {{"NEEDLE_01.TGA", PaintNeedle().Encode()},
                  {"FONTREAD.BMP", EncodeBmp(MakeTextFont({52, 0.9f, 2}, 127, true))},
@@ -108,7 +108,8 @@ void BuildWrenInstruments(const std::string& root) {
     pod.Screen("WREN_SPEED", PaintPlain(104, 64, glass), 0.046f, 0.558f, 0.031f, 0.019f);
     pod.Screen("WREN_LCD", PaintPlain(256, 256, glass), 0.014f, 0.589f, 0.104f, 0.052f);
 
-    // Of 32 steps up to the rev limit the Wren shows the last eight.
+    // The program has 32 shift lights, which come on one by one up to the rev limit. The Wren has the last
+    // eight.
     constexpr Paint green{0.1f, 1, 0.2f}, blue{0.15f, 0.35f, 1};
     for (int i = 0; i < 8; ++i)
         pod.Light(FormatText("SHIFT%02d", 24 + i),
@@ -128,7 +129,7 @@ void BuildWrenInstruments(const std::string& root) {
     pod.Save();
 }
 
-// From the place of the car's nose backwards.
+// The mark of the player's grid place. It begins at the car's nose and reaches backwards.
 void BuildGridMarker(const std::string& root) {
     constexpr float half = 1.25f, length = 4.6f, line = 0.12f, low = 0.01f, high = 0.04f;  // m
     const std::string folder = root + "\\Forgeyard\\PitCrew";

@@ -12,6 +12,6 @@ struct PackedFile;
 Picture PaintNeedle();
 void SaveArchive(const std::string& path, const std::vector<PackedFile>& files);
 
-// Below the data root.
+// `BuildWrenInstruments` and `BuildGridMarker` write their files below the data root.
 void BuildWrenInstruments(const std::string& root);
 void BuildGridMarker(const std::string& root);

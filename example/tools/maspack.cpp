@@ -19,7 +19,8 @@ int main(int argc, char** argv) {
         std::vector<PackedFile> files;
         for (const fs::directory_entry& entry : fs::directory_iterator(argv[1])) {
             if (!entry.is_regular_file()) continue;
-            std::error_code none;  // an archive that lies in the folder is not packed into itself
+            std::error_code none;
+            // An archive that lies in the folder is not packed into itself.
             if (fs::equivalent(entry.path(), argv[2], none)) continue;
             std::ifstream file(entry.path(), std::ios::binary);
             if (!file) throw std::runtime_error("cannot read " + entry.path().string());
@@ -27,7 +28,8 @@ int main(int argc, char** argv) {
         }
         std::sort(files.begin(), files.end(), [](const auto& a, const auto& b) { return a.name < b.name; });
         const std::string archive = PackArchive(files, package);
-        // Beside the old archive first: it stays whole on a full disk, and for a game that has it open.
+        // The new archive is written beside the old one first. So the old one stays whole when the disk is
+        // full, and for a game that has it open.
         const std::string beside = std::string(argv[2]) + ".new";
         std::ofstream out(beside, std::ios::binary);
         out.write(archive.data(), std::streamsize(archive.size()));

@@ -19,7 +19,7 @@ Posture At(Posture posture, const Vec3& place) {
     return posture;
 }
 
-// Both hands on the tool, at these points of it.
+// A posture with both hands on the tool. `left` and `right` are their places on it.
 Posture Holding(Posture posture, const Vec3& tool, const Vec3& angles, const Vec3& left, const Vec3& right) {
     Matrix33 axes;
     axes.SetEuler(angles);
@@ -44,7 +44,8 @@ Posture Braced(float hipHeight, float lean) {
     return posture;
 }
 
-// He kneels before a wheel, takes off the nut and the wheel, tightens the new one and raises a hand.
+// The wheel changer kneels before a wheel, takes off the nut and the wheel, tightens the new one and raises a
+// hand.
 void SaveWheelChanger(const std::string& folder) {
     SavePerson(
         folder, "CREWWHEEL", {},
@@ -81,7 +82,7 @@ void SaveWheelChanger(const std::string& folder) {
                    {5.6f, done}});
 }
 
-// The jack's origin is the axle of its wheels, and he steps in from the side.
+// The jack's origin is the axle of its wheels. The operator steps in from the side.
 void SaveJackOperator(const std::string& folder) {
     constexpr Vec3 grip{0, 0.85f, 0.65f};
     SavePerson(
@@ -133,7 +134,7 @@ void SaveRefueller(const std::string& folder) {
     SaveAnimation(folder, "FUELOFF", {{0, pouring}, {1.6f, pouring}, {2.4f, waiting}, {2.5f, waiting}});
 }
 
-// He holds a sign before the driver's eyes, and swings it up to let him go.
+// The chief holds a sign before the driver's eyes, and swings it up to let him go.
 void SaveChief(const std::string& folder) {
     SavePerson(
         folder, "CREWCHIEF", {.suit = 0xE8E8E4, .trim = 0x1C3F94},
@@ -153,8 +154,9 @@ void SaveChief(const std::string& folder) {
                   {{0, stop}, {releaseTime - 0.4f, stop}, {releaseTime, go}, {releaseTime + 0.2f, go}});
 }
 
-// He holds a hand towards the garage at his right, then waves the car out. The game puts him in its way, so
-// he stands aside from there, up the lane: behind him where the garages are on the right, else before him.
+// The worker holds a hand towards the garage at his right, then waves the car out. The game puts him in the
+// car's way, so the animations move him aside, up the lane: backwards when the garages are on the right, else
+// forwards.
 void SaveExitWorker(const std::string& folder) {
     constexpr float aside = 2.2f;  // m
     SavePerson(folder, "PITEXITWORKER", {});
@@ -179,7 +181,8 @@ void SaveExitWorker(const std::string& folder) {
     }
 }
 
-// What the crew hangs from: tape on the ground at both sides of each axle. Its origin is 0.4 m above it.
+// The object that the crew is attached to: tape on the ground at both sides of each axle. Its origin is 0.4 m
+// above the ground.
 void SaveMarks(const std::string& folder) {
     MeshBuilder mesh("STARTBOX");
     mesh.SetMaterial("CREWTAPE");

@@ -29,12 +29,12 @@ const MaterialTable looks = {{"WALL", {.texture = "STUDIO_WALL.TGA", .shader = "
 
 // --- pictures ---------------------------------------------------------------------------------------
 
-// 1 within half the width of the middle, with an edge of that softness.
+// 1 where `value` is within half of `width` from `middle`, else 0, with an edge as wide as `softness`.
 float Band(float value, float middle, float width, float softness) {
     return Smooth(width / 2 + softness, width / 2, std::abs(value - middle));
 }
 
-// With a little grain, or the dark gradients would show steps.
+// Paints a picture with a little grain, without which the dark gradients would show steps.
 Picture PaintPicture(int width, int height, const std::function<Paint(float u, float v)>& painter) {
     Picture picture(width, height);
     picture.Fill([&](float u, float v) {

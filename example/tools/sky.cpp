@@ -30,12 +30,12 @@ void SaveSurface(Picture& picture, const std::string& path) {
     if (!WriteBinaryFile(path, file.bytes)) throw std::runtime_error("cannot write " + path);
 }
 
-// The game chooses among the pictures whose names begin alike.
+// A kind of cloud. The game chooses among the pictures whose names begin alike.
 struct Cloud {
     const char* name;
-    int side, cells;    // pixels, and clouds along a side
-    int stretch;        // how many times longer than wide they are
-    float begin, full;  // of the noise: where there is cloud, and where nothing shines through it
+    int side, cells;    // pixels along a side of the picture, and clouds along it
+    int stretch;        // how many times longer than wide the clouds are
+    float begin, full;  // values of the noise where cloud begins, and where nothing shines through it
     float opacity;
     float rim, core;  // brightness
     float shade;      // the part of the sun that it stops
@@ -57,7 +57,7 @@ void PaintCloud(const std::string& folder, const Cloud& cloud, int seed) {
     noise.Fill([&](float u, float v) {
         const float x = u * cells, y = v * cells * float(cloud.stretch);
         return Paint{Noise(x, y, cloud.cells, 6, seed),
-                     Noise(x, y, cloud.cells, 4, seed)};  // sharp, and soft
+                     Noise(x, y, cloud.cells, 4, seed)};  // a sharp noise in red, a soft one in green
     });
     const int reach = cloud.side / 128;
     const auto soft = [&](int x, int y) {
@@ -91,7 +91,7 @@ void PaintSmallPictures(const std::string& folder) {
     SaveSurface(drop, folder + "RAINDROP.DDS");
 }
 
-// The game moves its four corners and replaces its pictures.
+// The square that every cloud layer is. The game moves its four corners and replaces its pictures.
 void BuildCloudSquare(const std::string& folder) {
     auto material = std::make_unique<Material>();
     material->SetName("WCCLOUD");
@@ -99,7 +99,7 @@ void BuildCloudSquare(const std::string& folder) {
     for (const int set : {1, 2}) material->SetColor(set, 0xFFFFFF);
     material->SetBlend(5, 6);
     material->flags |= Material::blended | Material::background | Material::twoSided;
-    for (const int kind : {1, 3}) {  // colours, and numbers
+    for (const int kind : {1, 3}) {  // a texture of colours and one of numbers
         TextureStage& stage = material->stages.emplace_back();
         stage.textureName = "NOCLOUD.DDS";
         stage.kind = kind;

@@ -43,7 +43,7 @@ constexpr float mirrorHalfWidth = 0.08f, mirrorHalfHeight = 0.034f;
 
 // --- the description
 
-struct Cut {  // through the body
+struct Cut {  // a cross-section of the body
     float z = 0, half = 0, low = 0, high = 0, upper = 2, lower = 4;
 };
 struct PodCut {
@@ -146,13 +146,13 @@ void Ball(MeshBuilder& mesh, const Vec3& middle, const Vec3& radii, int sides) {
 
 constexpr int mirrorCorners = 24;
 
-// A rectangle with round corners: from -1 to 1.
+// The mirror's outline: a rectangle with round corners, whose sides lie at -1 and 1.
 Vec3 MirrorOutline(int i) {
     const float angle = 2 * piF * float(i) / mirrorCorners;
     return {Power(std::cos(angle), 0.35f), Power(std::sin(angle), 0.35f), 0};
 }
 
-// It shows a stretch of the rear view, from its left edge to its right.
+// A mirror's glass, which shows the rear view from `fromU` at its left edge to `toU` at its right.
 void MirrorGlass(MeshBuilder& mesh, const Vec3& middle, float fromU, float toU) {
     const auto corner = [&](const Vec3& at) {
         return Corner{middle + Vec3{at.x * mirrorHalfWidth, at.y * mirrorHalfHeight, 0},
@@ -216,13 +216,14 @@ class Body {
         return {cut.half * Power(std::sin(angle), power), middle + height * Power(c, power), cut.z};
     }
 
-    // Rows stand closer where the cockpit begins and ends.
+    // The place of a row of the body's mesh. The rows are evenly spaced.
     float RowPlace(int row) const {
         const float t = float(row) / float(rows);
         return Start() + (End() - Start()) * t;
     }
 
-    // Both sides have a half of the picture, upright for someone beside the car.
+    // A point of the body's surface. Each side of the body shows its own half of the picture, upright for
+    // someone beside the car.
     Corner Point(const Cut& cut, float part, bool left) const {
         const float from = OpeningAngle(cut), angle = from + (piF - from) * part;
         const float along = (cut.z - Start()) / (End() - Start());
@@ -235,7 +236,7 @@ class Body {
         mesh.SetMaterial("WCCARBODY");
         std::vector<float> places;
         for (int row = 0; row <= rows; ++row) places.push_back(RowPlace(row));
-        for (const float edge : {-1.0f, 1.0f})  // where the opening closes
+        for (const float edge : {-1.0f, 1.0f})  // more rows where the cockpit's opening begins and ends
             for (const float inside : {1.0f, 0.94f})
                 places.push_back(shape.cockpitMiddle + edge * inside * shape.cockpitHalfLength);
         std::sort(places.begin(), places.end());
@@ -279,7 +280,7 @@ class Body {
                             middle = (cut.low + cut.high) / 2;
                 const float x = cut.half * Power(std::sin(angle), 0.45f);
                 const float y = (cut.high - cut.low) / 2 * Power(std::cos(angle), 0.45f);
-                // A band of the body's picture that is below its lettering.
+                // The side box is coloured by a band of the body's picture that is below the lettering.
                 const float along = (z - Start()) / (End() - Start());
                 return Corner{
                     {side * (cut.x + x), middle + y, z},
@@ -333,7 +334,7 @@ class Body {
         }
     }
 
-    // Its end plates reach so far below and above it.
+    // A wing whose end plates reach as far as `below` and `above` it.
     void Wing(const std::vector<WingElement>& elements, float below, float above) {
         mesh.SetMaterial("CARBON");
         for (const WingElement& element : elements) Element(element);
@@ -356,7 +357,7 @@ void Body::RearWing() {
     Wing(shape.rearWing, 0.17f, 0.12f);
     mesh.SetMaterial("CARBON");
     const WingElement& wing = shape.rearWing.front();
-    for (const float x : {-0.1f, 0.1f})  // its pylons
+    for (const float x : {-0.1f, 0.1f})  // the wing's pylons
         mesh.Box({x - 0.008f, 0.3f, wing.z + 0.02f}, {x + 0.008f, wing.y, wing.z + 0.2f}, 0.3f);
 }
 
@@ -442,11 +443,11 @@ void Body::Tail() {
 
 // --- turned parts
 
-struct Ring {  // of a turned part: along its axle, and from it
+struct Ring {  // of a turned part: place along its axle, distance from it, v of the picture
     float x, r, v;
 };
 
-// Turns a profile about the x axis; the outside lies to the left of the way along it.
+// Turns a profile about the x axis. For someone who walks along the profile, the outside lies to the left.
 void Turn(MeshBuilder& mesh, const std::vector<Ring>& profile, int sides, float repeats = 1) {
     const auto corner = [&](const Ring& ring, int i) {
         const float angle = 2 * piF * float(i) / float(sides);
@@ -470,7 +471,8 @@ void BuildWheel(const std::string& folder, const std::string& axle, const Vec3& 
     MeshBuilder mesh("WREN_TYRE" + axle);
     const float half = width / 2, rim = radius * 0.6f;
     mesh.SetMaterial("TYRE");
-    // The picture runs the other way round on the other half, so that both sides can be read.
+    // The picture runs the other way round on the wheel's other half, so that its lettering can be read from
+    // both sides of the car.
     for (const float side : {-1.0f, 1.0f}) {
         const auto ring = [&](float x, float r, float v) { return Ring{side * half * x, r, v}; };
         std::vector<Ring> profile = {ring(0.9f, rim, 0), ring(1, radius * 0.78f, 0.16f),
@@ -529,13 +531,14 @@ void BuildDriver(const std::string& folder) {
     portrait.Add(driver);
 }
 
-// A picture that faces the driver.
+// Adds a picture that faces the driver.
 void Plate(MeshBuilder& mesh, float halfWidth, float low, float high, float z) {
     mesh.Quad({{halfWidth, high, z}, {0, 0}, {}}, {{halfWidth, low, z}, {0, 1}, {}},
               {{-halfWidth, low, z}, {1, 1}, {}}, {{-halfWidth, high, z}, {1, 0}, {}});
 }
 
-// Flat in its own space, turned by the program; the hands turn with it.
+// The steering wheel is built flat around an origin of its own. The program turns it, and the hands turn with
+// it.
 void BuildSteeringWheel(const std::string& folder) {
     MeshBuilder wheel("WREN_WHEEL");
     constexpr int sides = 40, around = 10;
@@ -579,7 +582,8 @@ void BuildCockpit(const std::string& folder) {
     dash.Box({-0.06f, 0.5f, -0.53f}, {0.06f, 0.568f, -0.5f}, 0.05f);  // closes the tub under its rim
     dash.Save(folder, looks);
 
-    constexpr float share = 0.33f;  // of the rear view's width; what lies straight behind is in both
+    // Share of the rear view's width that each mirror shows. What lies straight behind is in both mirrors.
+    constexpr float share = 0.33f;
     const auto mirror = [&](const char* name, float side, float fromU) {
         MeshBuilder glass(name);
         glass.SetMaterial("MIRROR");
@@ -603,7 +607,7 @@ void BuildBody(const std::string& folder, const Shape& shape) {
     Body(shape, arms, 0, 0).Suspension();
     arms.Save(folder, looks);
 
-    MeshBuilder simple("WREN_BODYLOW");  // from farther away
+    MeshBuilder simple("WREN_BODYLOW");  // the body as seen from farther away
     Body rough(shape, simple, 11, 4);
     rough.Build();
     simple.SmoothNormals(50);
@@ -622,7 +626,7 @@ void BuildBody(const std::string& folder, const Shape& shape) {
     lamp.Box({-0.045f, 0.255f, 1.70f}, {0.045f, 0.325f, 1.765f}, 1);
     lamp.Save(folder, looks);
 
-    // In the flanks of the nose. The game knows them by these names.
+    // The headlamps' glass, in the flanks of the nose. The game finds it by these names.
     for (const auto& [name, side] : {std::pair("HLGLO_DS", 1.0f), {"HLGLO_PS", -1.0f}}) {
         MeshBuilder glass(name);
         glass.SetMaterial("HEADLAMP");
@@ -640,7 +644,7 @@ void BuildBody(const std::string& folder, const Shape& shape) {
                {{-halfWidth, aboveRoad, -halfLength}, {1, 0}, {}});
     shade.Save(folder, looks);
 
-    MeshBuilder hull("WREN_HULL");  // what others touch; wheels and wings have shapes of their own
+    MeshBuilder hull("WREN_HULL");  // the body as others touch it; wheels and wings have shapes of their own
     hull.SetMaterial("LINE");
     hull.Box({-0.24f, 0.08f, shape.body.front().z}, {0.24f, 0.45f, shape.pod.front().z});
     hull.Box({-0.62f, 0.06f, shape.pod.front().z}, {0.62f, 0.6f, 0.9f});
@@ -649,8 +653,8 @@ void BuildBody(const std::string& folder, const Shape& shape) {
     hull.Save(folder, looks);
 }
 
-// All cars share materials and pictures of one name. The liveries have names of their own already, and the
-// program knows the mirrors by theirs.
+// Materials and pictures with the same name are shared by all cars, so these get the car's name. The liveries
+// have names of their own already, and the program knows the mirrors by theirs.
 void NameLooks(const std::string& car) {
     for (auto& [material, look] : looks) {
         if (material.starts_with("WC") || look.drawnInto) continue;

@@ -8,7 +8,7 @@
 
 namespace {
 
-// So much of the card's width, with its middle there.
+// Draws the car as wide as this share of the card, with its middle at u and v.
 void PlaceCar(Picture& picture, Picture& car, float share, float u = 0.5f, float v = 0.5f) {
     const float width = share * float(picture.Width()), height = width * Portrait::height / Portrait::width;
     PaintPicture(
@@ -27,7 +27,7 @@ void SaveCarCards(const std::string& stem, Picture& car, const Paint& glow) {
     SaveAs(MakeCarCard(card::small, car, glow), stem + "a.tga");
 }
 
-// Two stripes lean across its right end.
+// A badge, with two stripes that lean across its right end.
 Picture MakeBadge(CardSize size, const Paint& ground, const Paint& band, const Paint& lettering) {
     Picture badge(size.width, size.height);
     badge.Fill([&](float, float v) { return ground * (1.08f - 0.2f * v); });

@@ -5,5 +5,5 @@
 
 class Portrait;
 
-// Once the car's own pictures lie in its folder.
+// Needs the car's own pictures in its folder.
 void PaintCarCards(const std::string& root, const std::string& carFolder, Portrait& portrait);

@@ -32,7 +32,7 @@ Picture PaintBody(const Team& team, int number, int size) {
     livery.Fill([&](float u, float v) {
         const bool left = v < 0.5f;
         const float along = left ? u : 1 - u, down = (left ? v : v - 0.5f) * 2;
-        if (down > 0.8f) return black * 1.4f;  // below
+        if (down > 0.8f) return black * 1.4f;  // the underside
         const float wave = 0.3f + 0.16f * Smooth(0.1f, 0.55f, along) - 0.1f * Smooth(0.6f, 1, along);
         if (along < 0.07f || std::fabs(down - wave) < 0.035f) return team.band;
         if (std::fabs(down - wave) < 0.05f) return team.lettering;
@@ -75,8 +75,8 @@ void PaintLivery(const std::string& folder, const Team& team, int number) {
     wing.Save(name + "WING.TGA");
 }
 
-// Pictures in a folder "Skins" after a vehicle file's name are offered for that car, as is the one that has
-// its name. A text file beside each describes it.
+// For the car of wren.veh the menus offer the picture of the same name and those in the folder "wrenSkins". A
+// text file beside each picture describes it.
 void PaintSkins(const std::string& folder) {
     const auto describe = [](const std::string& stem, const char* description, const char* painter) {
         SaveText(FormatText("Description=\"%s\"\nPainter=\"%s\"\n", description, painter), stem + ".txt");
@@ -139,7 +139,7 @@ void PaintCockpit(const std::string& start) {
     panel.Save(start + "PANEL.TGA");
 }
 
-// The program draws the rear view into it; only its size counts, and its name.
+// The mirrors' texture, into which the program draws the rear view. Only its size and its name count.
 void WriteMirror(const std::string& folder) {
     constexpr uint32_t width = 1024, height = 128, headerSize = 54, pixelBytes = width * height * 3;
     ByteWriter file;
@@ -150,7 +150,8 @@ void WriteMirror(const std::string& folder) {
         throw std::runtime_error("cannot write MIRROR.BMP");
 }
 
-// The same as it looks while it turns fast: each pixel is the mean of those that `turn` brings to its place.
+// Saves the picture, and with it how it looks while it turns fast: there, each pixel is the mean of those
+// that `turn` brings to its place.
 void SaveWithBlur(Picture& sharp, const std::string& name, void (*turn)(float& u, float& v, float share)) {
     constexpr int samples = 48;
     Picture blurred(sharp.Width(), sharp.Height());
@@ -183,7 +184,7 @@ void PaintParts(const std::string& start) {
     screen.Fill([](float, float v) { return Paint{0.25f, 0.3f, 0.36f, v < 0.06f ? 0.5f : 0.25f}; });
     screen.Save(start + "SCREEN.TGA");
 
-    // From above, the nose up: darkest under the floor and where the tyres stand.
+    // The car's shade, seen from above with the nose up: darkest under the floor and where the tyres stand.
     Picture shade(64, 128);
     shade.Fill([](float u, float v) {
         const auto cover = [&](float x, float z, float halfWidth, float halfLength, float soft) {

@@ -15,5 +15,5 @@ std::span<const Team> GetTeams();  // the works team first
 
 inline constexpr float shadeWidth = 2.6f, shadeLength = 4.8f;  // m that the picture of the car's shade covers
 
-// The name stands before those of its parts.
+// The files' names begin with `name`, followed by the part that each is for.
 void PaintCarPictures(const std::string& folder, const std::string& name);

@@ -12,7 +12,7 @@ constexpr float focalLength = 2150;  // pixels
 const Vec3 ahead = (target - eye).Normalized(), across = Cross(Vec3{0, 1, 0}, ahead).Normalized(),
            upward = Cross(ahead, across);
 
-// x and y in pixels, z its nearness.
+// The point's place in the portrait: x and y in pixels, z its nearness in 1/m.
 Vec3 Project(const Vec3& point) {
     const Vec3 seen = point - eye;
     const float nearness = 1 / Dot(seen, ahead);
@@ -41,7 +41,7 @@ void Rasterize(const Vec3& a, const Vec3& b, const Vec3& c, Visit visit) {
 
 Paint Shade(const Paint& paint, Vec3 normal, float gloss) {
     static const Vec3 lamp = Vec3{0.55f, 0.8f, -0.15f}.Normalized(), halfway = (lamp - ahead).Normalized();
-    if (Dot(normal, ahead) > 0.2f) normal = -normal;  // the inside of the cockpit
+    if (Dot(normal, ahead) > 0.2f) normal = -normal;  // a face seen from behind, as in the cockpit
     const float light = 0.62f + 0.2f * normal.y + 0.5f * std::max(Dot(normal, lamp), 0.0f);
     const float highlight = 0.5f * std::pow(std::max(Dot(normal, halfway), 0.0f), 60.0f);
     const float rim = 0.3f * std::pow(1 - std::fabs(Dot(normal, ahead)), 4.0f);
@@ -72,7 +72,7 @@ void Portrait::Add(const MeshBuilder& mesh, const Vec3& place) {
     });
 }
 
-// Blurred by running means, twice along each axis.
+// The shadow on the ground, blurred by running means, twice along each axis.
 const std::vector<float>& Portrait::GetShadow() {
     if (!shadow.empty()) return shadow;
     for (const Pixel& pixel : pixels) shadow.push_back(pixel.shadowed);

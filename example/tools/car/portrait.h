@@ -16,7 +16,8 @@ class Portrait {
     explicit Portrait(const MaterialTable& materials) : looks(materials), pixels(width * height) {}
 
     void Add(const MeshBuilder& mesh, const Vec3& place = {});
-    // Clear around the car and its shadow. The livery's pictures are named like the default one's.
+    // Paints the car in a livery, with its shadow, on a transparent ground. The livery's pictures are named
+    // like the default one's.
     Picture Develop(const std::string& folder, const std::string& livery);
 
   private:
@@ -25,7 +26,7 @@ class Portrait {
         float nearness = 0;  // 1/m
         Uv uv;
         Vec3 normal;
-        bool shadowed = false;  // the ground there
+        bool shadowed = false;  // the ground there lies in the car's shadow
     };
 
     const std::vector<float>& GetShadow();

@@ -14,7 +14,7 @@ inline constexpr CardSize large{584, 320}, medium{384, 212}, small{184, 104}, ba
 
 Picture MakeCard(CardSize size, const Paint& glow = colour::line);
 void RoundCorners(Picture& picture);
-void PaintPicture(Picture& target, Picture& source, const Area& place);  // made smaller, by its alpha
+void PaintPicture(Picture& target, Picture& source, const Area& place);  // scaled down to `place`
 void PaintWords(Picture& picture, std::string_view text, float left, float middle, float size,
                 const Paint& paint);
 

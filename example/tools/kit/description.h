@@ -7,7 +7,8 @@
 #include "foundation/smartfile.h"
 #include "scene/files/scenefilereader.h"
 
-// Calls `read` for each line. Throws for a key that it does not ask for: a misspelt one would change nothing.
+// Calls `read` for each line. Throws for a key that `read` does not ask for: a misspelt one would change
+// nothing.
 template <class Read>
 void ReadDescription(const std::string& fileName, Read read) {
     const std::optional<std::string> text = ReadWholeFile(fileName);

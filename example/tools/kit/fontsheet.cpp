@@ -100,7 +100,7 @@ void Lettering::Paint(Picture& picture, char32_t character, float left, float to
     const platform::TextFace::Glyph glyph = face->LoadGlyph(character);
     left += float(glyph.left) * across, top += float(glyph.top) * down;
     const float halfWidth = 0.5f / across, halfHeight = 0.5f * blur / down;
-    // The mean of the face's pixels under one of ours.
+    // The mean of the face's pixels that lie under one pixel of the picture.
     const auto sample = [&](float middleX, float middleY) {
         float sum = 0, count = 0;
         for (auto y = std::lround(middleY - halfHeight); y < std::lround(middleY + halfHeight); ++y)
@@ -129,7 +129,8 @@ void Lettering::PaintCentred(Picture& picture, std::string_view text, float x, f
 Picture MakeFontSheet(int cellWidth, int cellHeight, int lastCharacter,
                       const std::function<int(Picture&, int, const Area&)>& painter) {
     constexpr int columns = 16, firstCharacter = 32, keyRows = 3;
-    constexpr Paint grid{1, 0, 1}, background{0, 1, 1}, tick{0, 1, 0};  // the three that a reader clears
+    // Whoever loads the sheet makes these three colours transparent.
+    constexpr Paint grid{1, 0, 1}, background{0, 1, 1}, tick{0, 1, 0};
     const int rows = (lastCharacter - firstCharacter) / columns + 1;
     Picture sheet = MakeClearPicture(columns * cellWidth, rows * cellHeight + keyRows);
     for (int i = 0; i < rows * columns; ++i) {

@@ -17,7 +17,7 @@ struct Area {
 
 // White where nothing is painted, so that edges do not darken when the picture is scaled.
 Picture MakeClearPicture(int width, int height);
-// Gives clear pixels the colour of what they touch, which they lend to the edge when the picture is scaled.
+// Gives transparent pixels the colour of what they touch, since edges take it on when the picture is scaled.
 void SpreadColours(Picture& picture);
 void PaintBox(Picture& picture, const Area& area, float radius, const Paint& paint);  // with round corners
 void PaintDisc(Picture& picture, float x, float y, float radius, const Paint& paint);
@@ -29,8 +29,8 @@ void PaintStroke(Picture& picture, const std::vector<Spot>& spots, float width, 
 
 class Lettering {
   public:
-    // Size: the height of its em. Letters are narrowed for screens that stretch them, and blurred by so many
-    // pixels for those that shrink them.
+    // `size` is the height of the letters' em. `narrowing` below 1 is for screens that stretch the letters,
+    // `blur` above 1 for screens that shrink them.
     Lettering(float size, float narrowing, float blur = 1, bool bold = true);
 
     float GetLineHeight() const;
@@ -41,7 +41,8 @@ class Lettering {
 
   private:
     std::unique_ptr<platform::TextFace> face;
-    float across, down, blur;  // of our pixels for one of the face's
+    // How many pixels of the picture one of the face's pixels is wide and high, and the factor of the blur.
+    float across, down, blur;
 };
 
 // The painter gets a character and its cell, and gives its width.
@@ -49,4 +50,4 @@ Picture MakeFontSheet(int cellWidth, int cellHeight, int lastCharacter,
                       const std::function<int(Picture&, int character, const Area& cell)>& painter);
 Picture MakeTextFont(const Lettering& letters, int lastCharacter = 255, bool blankAsDigit = false);
 
-std::string EncodeBmp(Picture picture);  // with its alpha
+std::string EncodeBmp(Picture picture);  // keeps the picture's alpha

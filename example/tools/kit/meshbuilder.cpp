@@ -114,7 +114,7 @@ void AddMaterial(MaterialLibrary& library, const std::string& name, const Materi
         if (look.cutOut) stage.flags |= TextureStage::alpha, stage.SetAlphaLevel(1);
     }
     if (!look.secondTexture.empty()) {
-        constexpr size_t roadStages = 7;  // those for bumps and for a mirror stay empty
+        constexpr size_t roadStages = 7;  // the stages for bumps and for a mirror stay empty
         TextureStage second = material->stages.front(), empty;
         second.textureName = look.secondTexture;
         empty.kind = TextureStage::noTexture;
@@ -162,7 +162,7 @@ void MeshBuilder::Save(const std::string& folder, const MaterialTable& looks) co
                     vertex.position = p, vertex.normal = n, vertex.color = corner.color;
                     vertex.secondColor = 1;
                     vertex.bones[0] = corner.bone;
-                    if (!bones.empty()) vertex.boneWeights = 0x00FF0000;  // all on the first
+                    if (!bones.empty()) vertex.boneWeights = 0x00FF0000;  // all weight on the first bone
                     vertex.uv[0][0] = corner.uv.u, vertex.uv[0][1] = corner.uv.v;
                     vertex.uv[1][0] = corner.secondUv.u, vertex.uv[1][1] = corner.secondUv.v;
                 }

@@ -12,21 +12,21 @@
 
 // How a material looks; its name decides what the track's surface does.
 struct MaterialLook {
-    std::string texture = "PLAIN.TGA";  // white; none: only for what is never drawn
+    std::string texture = "PLAIN.TGA";  // a white picture; empty only for what is never drawn
     std::string shader = "L2DIFFUSET0";
-    int frames = 1;         // more: the game chooses among the texture's name with 00, 01 and so on
-    float framePeriod = 0;  // s; above 0 they follow each other by themselves
+    int frames = 1;         // above 1 the game chooses among textures whose names end with 00, 01 and so on
+    float framePeriod = 0;  // s for each frame; above 0 the frames follow each other by themselves
     bool cutOut = false;    // the texture's alpha is a shape
     bool blended = false;   // the texture's alpha is transparency
     bool twoSided = false;
     bool background = false;  // drawn first and behind everything
     bool drawnInto = false;   // the program draws the texture: a mirror
-    bool isDisplay = false;   // it draws colours, such as text, and not the light of a part of the scene
+    bool isDisplay = false;   // it shows plain colours, such as text, and no part of a lit scene
     uint32_t color = 0xFFFFFF;
     uint32_t gloss = 0;  // colour of the sun's highlight
     float glossPower = 20;
     std::string secondTexture = {};  // of a road: laid over the first by the corners' second coordinates
-    std::string savedName = {};      // none: the one that it has here
+    std::string savedName = {};      // empty: saved under its name here
 };
 using MaterialTable = std::map<std::string, MaterialLook>;
 
@@ -37,13 +37,13 @@ struct Uv {
 struct Corner {
     Vec3 position;
     Uv uv;
-    Vec3 normal;                  // none: the face's own
+    Vec3 normal;                  // unset: the face's own normal
     uint32_t color = 0xFFFFFFFF;  // ARGB
     uint8_t bone = 0;             // the builder sets it
     Uv secondUv = {};
 };
 
-// Where things stand that are built around an origin of their own.
+// The place and the directions of something that is built around an origin of its own.
 struct Frame {
     Vec3 origin;
     Vec3 x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
@@ -58,7 +58,7 @@ class MeshBuilder {
     // Of a mesh that animations bend: its bones, and the one that moves what is added from now on.
     std::vector<MeshBone> bones;
     uint8_t bone = 0;
-    std::string materialSuffix;  // of the names that the materials are saved under
+    std::string materialSuffix;  // added to the names under which the materials are saved
 
     explicit MeshBuilder(std::string_view meshName) : name(meshName) {}
 

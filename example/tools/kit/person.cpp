@@ -24,11 +24,12 @@ enum Bone {
 constexpr const char* boneNames[boneCount] = {"TORSO",     "TOOL",      "ARM_L",   "ARM_R",
                                               "FOREARM_L", "FOREARM_R", "THIGH_L", "THIGH_R",
                                               "SHIN_L",    "SHIN_R",    "FOOT_L",  "FOOT_R"};
-constexpr float armPiece = 0.3f, legPiece = 0.435f;  // m, each of the two
+// The lengths of upper and lower arm, and of thigh and shin, in m.
+constexpr float armPiece = 0.3f, legPiece = 0.435f;
 constexpr Vec3 standingHips{0, 0.94f, 0};
 
 constexpr float GetSign(int side) { return side == 0 ? 1.f : -1.f; }
-// From the hips.
+// The joints' places, seen from the hips.
 constexpr Vec3 GetShoulder(int side) { return {0.22f * GetSign(side), 0.5f, 0}; }
 constexpr Vec3 GetHipJoint(int side) { return {0.1f * GetSign(side), 0, 0}; }
 
@@ -182,7 +183,7 @@ Posture GetPosture(const std::vector<PostureAt>& postures, float time) {
                   {},
                   mix(a.tool, b.tool),
                   mix(a.toolAngles, b.toolAngles)};
-    // On the way to another place the feet take turns.
+    // The feet take turns when the person walks to another place.
     const float stride = std::min((b.place - a.place).Length(), 1.f) * 0.14f * std::sin(4 * piF * share);
     for (size_t side = 0; side < 2; ++side) {
         mixed.hands[side] = mix(a.hands[side], b.hands[side]);
@@ -210,7 +211,7 @@ void SavePerson(const std::string& folder, std::string_view name, const Outfit& 
         for (int axis = 0; axis < 3; ++axis)
             bone.rest.m[3][axis] = joint[axis], bone.bind.m[3][axis] = -joint[axis];
     }
-    // Materials are known by their names throughout a scene.
+    // Materials are known by their names throughout a scene, so the person's materials get his name.
     mesh.materialSuffix = "_" + std::string(name);
     looks["SUIT"].color = outfit.suit;
     looks["TRIM"].color = outfit.trim;

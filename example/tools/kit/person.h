@@ -12,10 +12,10 @@
 
 // Where hands and feet are; elbows and knees follow. Metres and radians, in the person's own axes.
 struct Posture {
-    Vec3 place;  // of these axes in the mesh's
+    Vec3 place;  // the origin of these axes in the mesh
     float turn = 0;
     Vec3 hips{0, 0.93f, 0};
-    float lean = 0;                                                                // forwards
+    float lean = 0;                                                                // rad, forwards
     std::array<Vec3, 2> hands{{{0.26f, 0.84f, -0.04f}, {-0.26f, 0.84f, -0.04f}}};  // left, right
     std::array<Vec3, 2> ankles{{{0.13f, 0.07f, 0}, {-0.13f, 0.07f, 0}}};
     Vec3 tool, toolAngles;  // of what he carries

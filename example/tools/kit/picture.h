@@ -11,7 +11,7 @@ struct Paint {
 };
 Paint Mix(const Paint& from, const Paint& to, float part);
 Paint operator*(const Paint& paint, float light);  // alpha stays
-float Smooth(float from, float to, float value);   // 0 to 1 between the two
+float Smooth(float from, float to, float value);   // rises smoothly from 0 at `from` to 1 at `to`
 
 // Noise from 0 to 1 that repeats after `period` cells; the octaves double in fineness.
 float Noise(float x, float y, int period, int octaves, int seed = 0);

@@ -2,7 +2,7 @@
 
 #include "foundation/text.h"
 
-// These go back in their list on the arrow that counts up, so their arrows change places.
+// A spin box of a catalogue. Its up arrow goes back in the list, so the two arrows change places.
 Widget& AddPicker(Page& page, const Box& box, std::string_view type, std::string_view label) {
     constexpr size_t downCorners = 4, upCorners = 6, downFrame = 3, upFrame = 4;
     constexpr int labelWidth = 72;
@@ -77,7 +77,7 @@ void PaintFallbackPictures(Look& look) {
     };
     paintChequers("default_KVN_Background.tga", card::large);
     paintChequers("DEFAULT_KVN_ICON.TGA", card::medium);
-    // Most nationalities have no flag here.
+    // The picture for nationalities without a flag, which are most.
     look.Paint("DFCarIcon.bmp", card::flag.width, card::flag.height, [](Picture& picture) {
         picture.Fill([](float, float) { return colour::night; });
         Lettering(16, 0.92f).PaintCentred(picture, "No picture", float(picture.Width()) / 2,

@@ -74,7 +74,7 @@ void AddRulesPage(Menus& menus) {
         .GoTo("CH_RESUME");
 }
 
-// The season's progress comes first: it loads the season that the others show.
+// The season's progress comes first: it loads the season that the standings show.
 Column AddSeasonSummary(Page& page, std::string_view standingsType) {
     Column table{0, 8}, side{8, 4};
     page.Group(side, "Season", {{"APP_TextValue_SeasonStatus", "Progress"}});
@@ -89,7 +89,8 @@ void AddStandingsPages(Menus& menus) {
     page.Paragraph(side.Rest().Inset(2, 12),
                    "You may leave the track before the race and come back later. Once its session has begun, "
                    "the race counts.\n\nA season with all its races run can be entered anew under Seasons.");
-    // The button that starts a session knows nothing of seasons: the one in sight asks first, and clicks it.
+    // The button that starts a session knows nothing of seasons, so it is out of sight. The button that the
+    // player sees checks the season first, and then clicks the hidden one.
     page.Add({}, "APP_Button_CircuitSelect").Name("START SEASON RACE");
     page.OnEnter(page.Primary("Go to track", "APP_Button_CH_ResumeSeason")).Click("START SEASON RACE");
 

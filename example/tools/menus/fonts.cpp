@@ -77,7 +77,8 @@ Picture PaintMarkedFont(const Lettering& letters) {
     });
 }
 
-// From 0xF2 on: an upgrade that is not owned, owned, installed; and the same while the showroom shows it.
+// The glyphs that tell of upgrades, from 0xF2 on: an upgrade that is not owned, one that is owned, and one
+// that is installed. Then the same three for an upgrade that the showroom shows.
 constexpr const char* pipsFont = "MenuPips";
 Picture PaintPips() {
     constexpr int first = 0xF2, kinds = 3, size = 36;
@@ -90,7 +91,8 @@ Picture PaintPips() {
     });
 }
 
-// Its lines are high: the ground of a single one covers the text of the row below.
+// The tooltips' font. Its lines are so high that the ground of a single line covers the text of the row
+// below.
 Picture PaintToolTipFont() {
     constexpr float size = 14, lineHeight = 25;
     const Lettering letters(size * sheetScale, narrowing, 1.5f, false);
@@ -108,7 +110,7 @@ Picture PaintToolTipFont() {
 std::string GetFontName(Type type) { return type == Type::pips ? pipsFont : fonts[size_t(type)].name; }
 
 int MeasureText(Type type, std::string_view words) {
-    constexpr float rounding = 0.25f;  // that a sheet adds to a letter, on average
+    constexpr float rounding = 0.25f;  // pixels that a sheet adds to a letter, on average
     const float width = GetLetters(fonts[size_t(type)].cut).GetWidth(words) + rounding * float(words.size());
     return int(width / sheetScale) + 1;
 }

@@ -67,7 +67,7 @@ void AddPlainWidgets(Menus& menus) {
     const Box slider = place("Generic_Slider");
     page.Add(slider, "Generic_Slider", menus.look.Slider(slider.width)).Tip("Drag its knob.");
     page.Add(place("Generic_ToolTipGizmo"), "Generic_ToolTipGizmo");
-    // It lays its first row out one row below its top.
+    // The tab bar lays its first row out one row below its top.
     Box tabs = place("Generic_Tab_NavBar", 3);
     tabs.y -= rowPitch;
     AddTabs(page, tabs, "Generic_Tab_NavBar", 148, sampleTabs);
@@ -100,8 +100,8 @@ void AddPlainWidgets(Menus& menus) {
         .Caption(1, "gallery.txt");
 }
 
-// At rest, pressed, under the pointer, selected, disabled, pressed and under the pointer while selected,
-// turning on and off.
+// Frames: at rest, pressed, under the pointer, selected, disabled, pressed and under the pointer while
+// selected, turning on and off.
 const Style& DefineSmartButton(Look& look, const Box& box) {
     const auto tile = [&](const Paint& paint) { return look.Tile(box.width, box.height, paint); };
     const std::string off = tile(colour::tile), between = tile(colour::line), on = tile(colour::faint);

@@ -7,7 +7,8 @@ namespace {
 constexpr std::pair<const char*, const char*> corners[] = {
     {"FL", "Front left"}, {"FR", "Front right"}, {"RL", "Rear left"}, {"RR", "Rear right"}};
 
-// The rows' types go without their common beginning. Each shows the compared setup's value beside its own.
+// The rows give their widget types without the beginning "APP_SpinBox_Garage_". Each row shows the compared
+// setup's value beside the player's.
 void AddSettings(Page& page, Column& column, std::string_view heading, const std::vector<Row>& rows,
                  const std::string& part = "", int compared = 72) {
     const bool wide = column.columns > 4;
@@ -25,7 +26,7 @@ Page& AddGaragePage(Menus& menus, std::string_view name, std::string_view purpos
     return page;
 }
 
-// Its readings are lists, whose rows nobody selects.
+// A reading is a list whose rows nobody selects.
 void AddReading(Page& page, const Box& box, const std::string& type) {
     const Style& style = page.look.Define({.name = "Reading", .fonts = {Type::body}, .offsets = {{0, 0}}});
     page.Add({box.x, box.y + 7, box.width, box.height - 7}, "APP_TextValue_Garage" + type, style)
@@ -75,7 +76,7 @@ void AddOverview(Menus& menus) {
     for (int i = 0; const auto& [wheel, title] : corners) {
         const Box tyre = tyres.Part(i++, 4);
         page.Plate(tyre, colour::tile);
-        // One of the four begins with a line for the unit, which goes behind the title.
+        // The reading of the front right tyre begins with a line for the unit, which goes behind the title.
         const int unitLine = wheel == std::string_view("FR") ? 22 : 0;
         AddReading(
             page, {tyre.x, tyre.y + rowHeight + 4 - unitLine, tyre.width, tyre.height - rowHeight + unitLine},

@@ -11,7 +11,7 @@ struct Box {
     constexpr Box Inset(int across, int down) const {
         return {x + across, y + down, width - 2 * across, height - 2 * down};
     }
-    // One of so many equal parts, side by side.
+    // The box is divided into `count` equal parts, side by side; gives one of them.
     constexpr Box Part(int index, int count, int gap = 4) const {
         const int each = (width + gap) / count;
         return {x + index * each, y, each - gap, height};

@@ -35,7 +35,7 @@ void AddMainPage(Menus& menus) {
                         Look::Button::primary))
         .Run("Set Gamemode Quickrace")
         .GoTo("SELECTCIRCUITPAGE");
-    // The other two ways have left out sessions, so this one lets the player choose them.
+    // The race weekend comes next: unlike quick races and test days, it lets the player choose the sessions.
     const Box others = side.Next(2);
     addWay(others.Part(0, 2), "Race weekend", "Choose from practice, qualifying and race.").GoTo("SESSIONS");
     addWay(others.Part(1, 2), "Test day",
@@ -50,7 +50,7 @@ void AddNameInput(DialogPage& dialog, std::string_view confirmType) {
         .Name("ADD PROFILE TEXT BOX")
         .CustomData({"Run Code=\"Add Profile Release\"", "Do page=\"KV2_MAIN\""});
     dialog.Confirm("Create profile", confirmType).CloseDialog().GoTo("KV2_MAIN");
-    dialog.page.MessageLine();  // why there can be none
+    dialog.page.MessageLine();  // tells why the profile cannot be created
 }
 
 void AddProfilePages(Menus& menus) {

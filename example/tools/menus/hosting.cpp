@@ -1,4 +1,5 @@
-// The three steps to hosting a network game: track, car and rules. Who joins one takes only the second.
+// The three steps to hosting a network game: track, car and rules. A player who joins a game takes only the
+// second.
 #include "browsing.h"
 
 namespace {
@@ -54,12 +55,13 @@ void AddCarChoice(Menus& menus) {
 
 constexpr int wideField = 232;  // for "Default ( 11:30 AM )"
 
-// It is left the way it was come to, so that the pages before it stay the way back from the rules.
+// The player comes here from the page of the rules. The way back steps back to it instead of opening it anew,
+// or that page's own way back would lead here.
 void AddSessionsPage(Menus& menus) {
     Page& page = menus.AddPage(Section::multiplayer, sessionsPage, "Hosting: sessions and weather", hostPage);
     page.back->ForgetActions().GoBack();
     Column left{0, 4}, middle{4, 4}, right{8, 4};
-    // The two switches are shared with single races, and a quick race switches them off.
+    // Practice and warm-up can be switched on here, since a quick race may have switched them off.
     page.Group(left, "Practice", {{"APP_CheckBox_RunPractice1", "Practice"}});
     page.Spin(left.Next(), "APP_SpinBox_RaceCond_PracticeLength", "Minutes", wideField);
     page.Heading(middle.Next(), "Qualifying");

@@ -39,7 +39,7 @@ void PaintCross(Picture& picture, float x, float y, const Paint& paint) {
 }
 
 void PaintTile(Picture& picture, const Paint& paint) {
-    // Clear pixels of the same colour keep the corners from fraying when the picture is scaled.
+    // Transparent pixels of the same colour keep the corners from fraying when the picture is scaled.
     picture.Fill([&](float, float) { return Paint{paint.r, paint.g, paint.b, 0}; });
     PaintBox(picture, {0, 0, float(picture.Width()), float(picture.Height())}, cornerRadius, paint);
 }
@@ -290,7 +290,7 @@ const Style& Look::List(int width, int height) {
                    true});
 }
 
-// Offsets: the corners of two arrows, which it lacks, of the items and of the thumb's track.
+// Offsets: the corners of two arrows, which these boxes lack, of the items and of the thumb's track.
 const Style& Look::ScrollBox(const std::string& name, int width, int height,
                              std::vector<std::string> itemFrames, bool background) {
     constexpr size_t states = 5;

@@ -36,8 +36,8 @@ enum class Type {
 };
 std::string GetFontName(Type type);
 int MeasureText(Type type, std::string_view text);
-std::string WriteFonts();                   // the script's blocks
-std::vector<PackedFile> PaintFontSheets();  // what they are loaded from
+std::string WriteFonts();                   // the fonts as blocks of the script
+std::vector<PackedFile> PaintFontSheets();  // the picture files from which the fonts are loaded
 
 // An attribute set. Frames and offsets count by their position; what each means is the widget's affair.
 struct Style {
@@ -57,7 +57,8 @@ class Look {
     using Painter = std::function<void(Picture&)>;
     enum class Button { plain, primary, tab, overlay };  // an overlay shows only under the pointer
 
-    // Each is made when its name first comes. Pictures begin clear; the file's name is returned.
+    // The functions below make a picture or a style when its name is first used. Pictures begin transparent,
+    // and the file's name is returned.
     std::string Paint(const std::string& name, int width, int height, const Painter& painter);
     const Style& Define(Style style);
     std::string Tile(int width, int height, const ::Paint& paint);

@@ -9,12 +9,12 @@ namespace {
 struct Tab {
     std::string_view title, page;
     bool outsideSessions = false;   // its page loads a mod or resets the display
-    std::string_view command = {};  // in place of the way there: it chooses among several pages
+    std::string_view command = {};  // run instead of going to the page: it chooses among several
 };
 
 struct SectionPlan {
     std::string_view layer, title;
-    std::string_view command;  // on the way there
+    std::string_view command;  // run on the way there
     std::vector<Tab> tabs;
 };
 
@@ -94,10 +94,11 @@ bool IsInSession(Section section) { return section >= Section::monitor; }
 constexpr int barTop = 20, barHeight = 44, firstSectionLeft = 300;
 // The program hides widgets of these names while the settings are visited from a session.
 constexpr std::string_view hiddenInSession = "LVL1";
-// It leads to the monitor that suits the game mode; outside a session its actions are performed.
+// In a session a button of this type leads to the monitor that suits the game mode. Outside a session it does
+// what the page has written for it.
 constexpr std::string_view toMonitor = "APP_Button_BasicControlNav";
 
-// The next of some titles that stand side by side.
+// Places the next of several titles that stand side by side.
 Box PlaceTitle(int& left, std::string_view title, int top, int height) {
     const int width = MeasureText(Type::strong, title) + 2 * padding + 4;
     left += width + 4;
@@ -113,7 +114,7 @@ Box PlaceTab(const SectionPlan& plan, std::string_view page) {
     return {};
 }
 
-// Gives the button, and marks that of the section which is shown.
+// Adds the button that leads to a section. The one of the shown section is marked.
 Widget& AddSectionButton(Board& layer, int& left, Section target, bool shown) {
     const Box box = PlaceTitle(left, GetPlan(target).title, barTop, barHeight);
     if (shown) layer.Plate({box.x, topBar.Bottom() - 3, box.width, 3}, colour::gold);

@@ -22,14 +22,14 @@ class Menus {
   public:
     Menus();
 
-    // With the way back. A page that no tab opens names the tab's page that it belongs to, and leads back
-    // there. Pages of the section `bare` have neither bars nor a way back.
+    // Adds a page with its way back. A page that no tab opens names the tab's page that it belongs to, and
+    // leads back there. Pages of the section `bare` have neither bars nor a way back.
     Page& AddPage(Section section, std::string_view name, std::string_view purpose,
                   std::string_view under = {});
     // A page that no player needs: only the gallery leads there, and it leads back.
     static constexpr std::string_view gallery = "WIDGETS";
     Page& AddSparePage(std::string_view name, std::string_view purpose);
-    // So many rows stay free between the text and the buttons.
+    // `rows` is how many stay free between the text and the buttons.
     DialogPage AddDialog(std::string_view name, std::string_view title, std::string_view text, int rows = 0,
                          std::string_view cancel = "Cancel");
     void AddNotice(std::string_view name, std::string_view title, std::string_view text);  // with "OK" alone
@@ -51,7 +51,7 @@ class Menus {
     std::deque<Layer> layers;  // in the order of the sections
 };
 
-// One for each file of pages.
+// Each of these functions adds the pages of one file.
 void AddHomePages(Menus& menus);
 void AddWidgetGallery(Menus& menus);
 void AddRulesPages(Menus& menus);
@@ -74,6 +74,6 @@ void AddOnlinePages(Menus& menus);
 
 void AddTimingTable(Page& page, const Box& box, std::string_view type);
 void AddSeriesStatistics(Page& page, const Box& box);  // of the highlighted series; two rows high
-void PaintProgramPictures(Look& look);                 // those that the program asks for by name
-void PaintFallbackPictures(Look& look);                // for content that brings none of its own
+void PaintProgramPictures(Look& look);                 // pictures that the program asks for by name
+void PaintFallbackPictures(Look& look);                // pictures for content that brings none of its own
 std::string PaintBackdrop(Look& look);

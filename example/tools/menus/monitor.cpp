@@ -1,7 +1,7 @@
 // What the player sees at the track while not driving.
 #include "menus.h"
 
-// The list of laps, which a right click opens, has these columns too.
+// The table of the drivers' times. The list of laps, which a right click on it opens, has the same columns.
 void AddTimingTable(Page& page, const Box& box, std::string_view type) {
     constexpr int vehicleColumn = 212;
     page.List(box, type,
@@ -49,7 +49,7 @@ void AddTimingPage(Menus& menus) {
         .Tip("One more opponent, who stays out of sight in a private practice. Not during a race.");
     page.Button(Footer(2).Part(1, 2), "Remove", "APP_Button_Multiplayer_Kick").Tip("The selected opponent.");
     page.Button(Footer(4), "Restart the race", "APP_Button_Multiplayer_Restart_Race")
-        .Caption(2, "RESTART_RACE");  // asks first
+        .Caption(2, "RESTART_RACE");  // the dialog that asks first
     page.Button(Footer(6), "Skip to the end", "APP_Button_FinishSession")
         .Tip("The others' remaining laps are simulated. In a race: once yours is over.");
     page.Button(Footer(8), "Next session", "APP_Button_NextSession");

@@ -6,7 +6,7 @@ namespace {
 
 constexpr std::string_view joinPage = "KV2_MULTI_JOIN_MAIN";
 
-// Its font has the lock, the tick and the cross.
+// The font of the list has the lock, the tick and the cross.
 Widget& AddServerList(Page& page, const Box& box, std::string_view type) {
     const std::vector<ListColumn> columns = {
         {"", 0}, {"", 24}, {"", 230}, {"", 390}, {"", 590, Align::right}, {"", 700, Align::centre}};
@@ -71,8 +71,8 @@ void AddJoinDialogs(Menus& menus) {
     add("AutoJoin Failure Page", "You are not in the game", "APP_TextValue_MP_Join_Failure_Message", "OK");
 }
 
-// These boxes are checked for what a server takes away. They only show, so that nothing of them takes a
-// click.
+// The style of a check box that is checked for what a server takes away. The box only shows, so that nothing
+// of it takes a click.
 const Style& DefineVerdict(Look& look, int width) {
     const auto paint = [&](const char* name, auto mark, const Paint& ink) {
         return look.Paint(name, width, rowHeight, [&](Picture& picture) {

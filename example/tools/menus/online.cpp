@@ -49,7 +49,7 @@ void AddHostMonitor(Menus& menus) {
         .GoTo("QUAL_ORDER");
     page.Button(column.Next(), "Race control").GoTo("ADMIN");
     page.Heading(column.Next(), "The event");
-    // Their second captions name the dialogs that ask first.
+    // The second caption of a button names the dialog that asks first.
     page.Button(column.Next(), "Restart the race", "APP_Button_Multiplayer_Restart_Race")
         .Caption(2, "RESTART_RACE");
     page.Button(column.Next(), "Restart the weekend", "APP_Button_Multiplayer_Restart_Event")

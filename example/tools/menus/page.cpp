@@ -76,7 +76,7 @@ Widget& Widget::Tip(std::string_view text) {
     if (wrapped.size() > 3) throw std::runtime_error("too long for a tooltip: " + std::string(text));
     for (size_t i = 0; i < wrapped.size(); ++i)
         Key(i == 0 ? "TOOLTIP" : "TOOLTIP" + std::to_string(i + 1), wrapped[i]);
-    // Without a tint, and half the size of the font's sheet.
+    // The tooltip is drawn without a tint, and at half the size of its font's sheet.
     return text.empty() ? *this
                         : Line("ToolTipBGColorARGB=(255, 255, 255, 255)").Line("ToolTipFontScale=(0.5, 0.5)");
 }
@@ -229,7 +229,8 @@ void Board::Group(Column& column, std::string_view heading, std::string_view box
     Group(column, "", rows);
 }
 
-// It must come first, for the rows to find it. It gives each a unit more than its height.
+// The box must come before its rows, for them to find it. It gives each row a unit more than the row's
+// height.
 void Board::CollectingBox(const Box& first, std::string_view boxType, int rows) {
     const Box box{first.x, first.y, first.width + Look::scrollBarWidth, rows * rowPitch};
     Add(box, boxType, look.ScrollBox("Rows", box.width, box.height, {}, false))
@@ -267,7 +268,7 @@ Widget& Board::CheckList(const Box& box, std::string_view type) {
     return Add(box, type, look.CheckList(box.width, box.height));
 }
 
-// What the program has to say: hidden, coming, and shown.
+// The line that shows the program's messages. Its states are hidden, coming, and shown.
 void Board::MessageLine() {
     constexpr Box place{tabBar.x, 693, tabBar.width, 24};
     const std::string clear = look.Tile(0, 0, {0, 0, 0, 0});
@@ -287,7 +288,7 @@ Widget& Page::OnEscape(Widget& widget) {
 }
 
 Widget& Page::OnEnter(Widget& widget) {
-    // The button that closes a dialog may answer to both keys, and has its name already.
+    // The button that closes a dialog may answer to Enter as well as to Escape, whose name it has already.
     const std::string target = name + (&widget == back ? " ESCAPE" : " ENTER");
     keys += "    " + Quote("ENTERTARGET", target) + '\n';
     return widget.Name(target);

@@ -14,7 +14,7 @@ class Widget {
     Widget(std::string_view type, const Box& box, const Style& style);
 
     Widget& Name(std::string_view name);
-    Widget& Caption(int number, std::string_view text);  // 1 to 3; what they mean is the type's affair
+    Widget& Caption(int number, std::string_view text);  // 1 to 3; their meaning depends on the type
     Widget& Tip(std::string_view text);                  // wrapped to at most three lines
     Widget& Line(std::string_view line);                 // any other key of the block
     Widget& CustomData(const std::vector<std::string>& lines);
@@ -28,7 +28,7 @@ class Widget {
     Widget& GoBack();
     Widget& CloseDialog();
     Widget& ForgetActions();
-    Widget& OnPress();  // in place of the release
+    Widget& OnPress();  // the actions follow the press instead of the release
 
     std::string Write(const std::string& indent) const;
 
@@ -65,7 +65,7 @@ class Board {
 
     void Plate(const Box& box, const Paint& paint = colour::well);
     Widget& Label(const Box& box, std::string_view text, Type font = Type::body, Align align = Align::left);
-    // Wrapped; gives the height that it took.
+    // Adds a text, wrapped to the width of the box, and gives the height that it took.
     int Paragraph(const Box& box, std::string_view text, Type font = Type::muted);
     void Heading(const Box& box, std::string_view text);
     Widget& Value(const Box& box, std::string_view type, Type font = Type::body, Align align = Align::left);
@@ -74,11 +74,12 @@ class Board {
     Widget& Button(const Box& box, std::string_view caption, std::string_view type = plainButton,
                    Look::Button kind = Look::Button::plain);
 
-    // Rows with their label on the left. The field is the width of what is right of it; 0 takes the usual.
+    // Each function adds a row with its label on the left. `field` is the width of what stands right of the
+    // label; 0 takes the usual width.
     Widget& Spin(const Box& box, std::string_view type, std::string_view label, int field = 0,
                  int second = 0);
     Widget& Slider(const Box& box, std::string_view type, std::string_view label);
-    static Box GetSliderTrack(const Box& row);  // the part of it that is the widget
+    static Box GetSliderTrack(const Box& row);  // the part of the row that is the widget
     Widget& CheckBox(const Box& box, std::string_view type, std::string_view label);
     Widget& Toggle(const Box& box, std::string_view type, std::string_view label);
     Widget& Input(const Box& box, std::string_view type, std::string_view label = {});
@@ -87,16 +88,16 @@ class Board {
     // A heading, unless it is empty, and the rows below it.
     void Group(Column& column, std::string_view heading, const std::vector<Row>& rows);
 
-    // The same with rows that a box of the given type collects; it scrolls when they do not fit.
+    // A heading, and rows that a box of the given type collects. The box scrolls when they do not fit.
     void Group(Column& column, std::string_view heading, std::string_view boxType,
                const std::vector<Row>& rows);
-    void CollectingBox(const Box& first, std::string_view boxType, int rows);  // that box alone
+    void CollectingBox(const Box& first, std::string_view boxType, int rows);  // adds the box alone
 
     // The titles of the columns, if they have any, take the top of the box.
     Widget& List(const Box& box, std::string_view type, const std::vector<ListColumn>& columns = {{}});
     Widget& Tree(const Box& box, std::string_view type);
     Widget& CheckList(const Box& box, std::string_view type);
-    void MessageLine();  // below the footer
+    void MessageLine();  // the program's messages, below the footer
 
     Look& look;
 
@@ -113,14 +114,15 @@ class Page : public Board {
   public:
     Page(Look& sharedLook, std::string_view pageName, std::string_view pagePurpose, std::string backdrop);
 
-    Widget& OnEscape(Widget& widget);  // names it, so that the key finds it
+    Widget& OnEscape(Widget& widget);  // names the widget, so that the key finds it
     Widget& OnEnter(Widget& widget);
-    Widget& Primary(std::string_view caption, std::string_view type = plainButton);  // the way on
+    // The button that leads on.
+    Widget& Primary(std::string_view caption, std::string_view type = plainButton);
 
     const std::string& GetName() const { return name; }
     std::string Write() const;
 
-    Widget* back = nullptr;  // the way back, which Escape takes as well
+    Widget* back = nullptr;  // the button that leads back, which Escape presses as well
 
   private:
     std::string name, purpose, background, keys;
@@ -132,7 +134,8 @@ struct DialogPage {
     Box body;  // what the text has left free
 
     Widget& Cancel() const { return *page.back; }
-    Widget& Confirm(std::string_view caption, std::string_view type = Board::plainButton) const;  // and Enter
+    // The button that confirms, which Enter presses as well.
+    Widget& Confirm(std::string_view caption, std::string_view type = Board::plainButton) const;
     Widget& Input(std::string_view type, std::string_view label);  // Enter in it confirms, too
     Box NextRow();
 };

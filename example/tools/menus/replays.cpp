@@ -74,7 +74,8 @@ void PaintSigns(Picture& picture, std::string_view signs, const Paint& paint) {
     }
 }
 
-// The program draws these buttons translucent, so each stands on its own picture.
+// Adds a button to the replay's tool bar. The program draws it translucent, so it stands on a picture of its
+// own.
 void AddKey(Page& page, const Box& box, const Key& key) {
     const std::string name = std::string("Key") + key.type;
     const auto paint = [&](const char* state, const Paint& paper, const Paint& ink) {
@@ -126,8 +127,9 @@ void AddReadings(Page& page, Column& side) {
     addRow("Gear", "RPM");
 }
 
-// Gives what is left of the column at the side. An enlarged picture lies behind all that the page shows, and
-// makes bare texts and tabs hard to read.
+// Adds the replay's picture with its controls, and returns what is left of the column at the side. `enlarges`
+// adds a button that spreads the picture behind all that the page shows, where it makes bare texts and tabs
+// hard to read.
 Column AddPlayer(Page& page, int top, bool enlarges) {
     constexpr Box slider = Grid(0, 9, 12), keysRow{slider.x, slider.Bottom(), slider.width, 36};
     const Box view{slider.x, top, slider.width, slider.y - top};

@@ -15,7 +15,8 @@ void AddDifficultyPage(Menus& menus) {
     page.Group(left, "Preset", {{"APP_SpinBox_GameOpt_Difficulty", "Difficulty"}});
     AddNote(page, left, 2, "It sets aids, opponents and damage. Change one, and it becomes Custom.");
     const std::string ownTip = "In single races. Seasons and network games have their own.";
-    // They stand before the box, which would else collect them without their labels.
+    // The sliders come before the box of driving aids, which would otherwise collect them without their
+    // labels.
     page.Group(left, "Opponents and damage",
                {{"APP_Slider_GameOpt_AIDriverStrength", "Opponents' strength", ownTip},
                 {"APP_Slider_GameOpt_AIDriverAggression", "Opponents' aggression"},
@@ -161,7 +162,7 @@ void AddOtherPages(Menus& menus) {
                 {"APP_SpinBox_HDR_Profile", "HDR profile"},
                 {"APP_Unique_CheckBox_Config_Video_VSync", "Vertical sync"}});
     AddNote(idle, video, 2, "A script may hold these widgets, but nothing reads what they are set to.");
-    // No widget joins these two, so they stay unseen.
+    // No widget joins these two boxes, so they stay unseen.
     for (const char* box : {"APP_Unique_ScrollBox_AdvJoystickOne", "APP_Unique_ScrollBox_AdvJoystickTwo"})
         idle.CollectingBox(video.Next(), box, 1);
 }

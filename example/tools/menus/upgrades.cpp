@@ -57,7 +57,7 @@ void AddTestParts(Page& page, Column& column) {
                      "Tab Color Rollover=(255, 245, 184, 26)"});
 }
 
-// The carousel of components asks for these by name.
+// The pictures that the carousel of components asks for by name.
 void PaintComponentCards(Look& look) {
     constexpr int size = 128;
     for (const char* card : {"default_CMT_Background.tga", "DEFAULT_CMT_UNINSTALLED.tga"})

@@ -25,14 +25,14 @@ void PaintSun(Picture& picture, float x, float y, float radius) {
     }
 }
 
-// From the middle of its flat underside.
+// Paints a cloud. x and y are the middle of its flat underside.
 void PaintCloud(Picture& picture, float x, float y, float size, const Paint& paint) {
     PaintBox(picture, {x - size, y - size * 0.7f, 2 * size, size * 0.7f}, size * 0.35f, paint);
     PaintDisc(picture, x - size * 0.25f, y - size * 0.7f, size * 0.5f, paint);
     PaintDisc(picture, x + size * 0.38f, y - size * 0.58f, size * 0.36f, paint);
 }
 
-// 0 clear to 4 overcast.
+// Paints the sky, from 0 for a clear one to 4 for an overcast one.
 void PaintSky(Picture& picture, int clouds) {
     constexpr float base = 60, sizes[] = {0, 17, 25, 30, 32};
     if (clouds == 0) return PaintSun(picture, 48, 40, 16);
@@ -53,7 +53,7 @@ void PaintStorm(Picture& picture) {
 
 // --- the strip of nodes ---------------------------------------------------------------------------
 
-// Of a tile that is three pieces wide: 0 its start, 1 its middle, 2 its end.
+// Paints a part of a tile that is three pieces wide: 0 its start, 1 its middle, 2 its end.
 std::string PaintPiece(Look& look, int part, bool chosen) {
     return look.Paint(FormatText("node%d%s", part, chosen ? "_chosen" : ""), pieceWidth, pieceHeight,
                       [&](Picture& picture) {
@@ -63,8 +63,8 @@ std::string PaintPiece(Look& look, int part, bool chosen) {
                       });
 }
 
-// It scrolls sideways. Frames: five states and the thumb of a scroll box, three pieces, the same chosen, five
-// skies, rain, one that is not used, storm.
+// The strip scrolls sideways. Frames: five states and the thumb of a scroll box, three pieces, the same
+// chosen, five skies, rain, one that is not used, storm.
 const Style& DefineStrip(Look& look) {
     constexpr int thumbWidth = 120;
     const std::string clear = look.Tile(0, 0, {0, 0, 0, 0});
@@ -83,7 +83,7 @@ const Style& DefineStrip(Look& look) {
     frames.push_back(clear);
     addIcon("sky_storm", PaintStorm);
 
-    std::vector<Style::Offset> offsets(4);  // it has no arrows
+    std::vector<Style::Offset> offsets(4);  // the corners of the arrows, which the strip lacks
     offsets.insert(offsets.end(),
                    {{0, 0}, {strip.width, pieceHeight}, {0, pieceHeight}, {strip.width, strip.height}});
     return look.Define({"WeatherStrip", strip.width, strip.height, {Type::strong}, offsets, frames, true});
@@ -92,7 +92,7 @@ const Style& DefineStrip(Look& look) {
 // --- pages ----------------------------------------------------------------------------------------
 
 struct WeatherPage {
-    std::string title, name, word;  // the word stands in the names of its types
+    std::string title, name, word;  // the word stands in the names of the page's widget types
 };
 const WeatherPage weatherPages[] = {{"Practice", "KV2_MAINMODE_TEMP WEATHER", "Prac"},
                                     {"Qualifying", "KV2_QUAL_OPTIONS", "Qual"},

@@ -6,11 +6,11 @@
 namespace {
 
 constexpr double recordedSpeeds[] = {1600, 3200, 5200, 7600};  // RPM, as wren.sfx has them
-constexpr double loopLength = 2.4;                             // s: whole cycles at each of them
+constexpr double loopLength = 2.4;                             // s: whole cycles at every recorded speed
 
 // No two cylinders are alike, and no two firings: that is what gives the growl below the firing note.
 struct Cylinder {
-    double strength, lateness;  // share of the time between two firings
+    double strength, lateness;  // the lateness as a share of the time between two firings
 };
 constexpr Cylinder cylinders[] = {{1, 0}, {0.78, 0.035}, {0.92, -0.02}, {0.7, 0.05}};
 

@@ -11,7 +11,7 @@ void MakeCarSounds(const std::filesystem::path& folder);
 void MakeTrackSounds(const std::filesystem::path& sounds);
 void MakeMenuSounds(const std::filesystem::path& sounds);
 void MakeMusic(const std::filesystem::path& folder);
-// Every file that the script names with words in quotes beside it.
+// Speaks every file that the script names with words in quotes beside it.
 void MakeCommentary(const std::filesystem::path& folder, const std::filesystem::path& script);
 
 Wave Speak(const std::string& words, const std::string& voice, int wordsPerMinute);

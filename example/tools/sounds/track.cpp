@@ -38,7 +38,7 @@ Wave Horn(double seconds, double frequency) {
     return Tone(seconds, frequency, {0.6, 1, 0.9, 0.7, 0.5, 0.4, 0.25}, takesBreath).Faded(0.02, 0.12);
 }
 
-// From several loudspeakers at several distances, and then a while nothing.
+// An announcement from several loudspeakers at several distances, with silence behind it.
 Wave Announcement(const std::string& words) {
     const Wave voice = Speak(words, "en-gb", 150).Through({{1100, 0.9, 1}}).Driven(0.5);
     return Wave(voice.Length() + 5).Add(voice).Add(voice, 0.45, 0.17).Add(voice, 0.25, 0.39);

@@ -12,7 +12,8 @@ namespace {
 
 constexpr double turn = 2 * std::numbers::pi;
 
-// The filter first hears the end, so that it is in its stride at the beginning.
+// The filter first runs over the end of the wave, so that it has settled when it comes round to the
+// beginning.
 template <class Filter>
 Wave Filtered(Wave wave, Filter filter) {
     const size_t size = wave.samples.size(), runIn = std::min<size_t>(size, Wave::rate / 4);
@@ -135,7 +136,7 @@ void Wave::Save(const std::filesystem::path& file, double peak) const {
     Write(Wave(Length()).Add(*this, peak / GetPeak(*this)), file);
 }
 
-// It begins where it crosses zero, so that it starts without a click.
+// The loop begins where the wave crosses zero, so that it starts without a click.
 void Wave::SaveLoop(const std::filesystem::path& file, double rms) const {
     Wave wave = Driven(rms);
     const float offset = std::reduce(wave.samples.begin(), wave.samples.end()) / float(wave.samples.size());

@@ -8,7 +8,7 @@
 #include <vector>
 
 struct Resonance {
-    double frequency, sharpness, level;  // Hz, Q
+    double frequency, sharpness, level;  // Hz, Q, factor
 };
 
 struct Wave {
@@ -18,9 +18,9 @@ struct Wave {
     explicit Wave(double seconds) : samples(size_t(seconds * rate + 0.5)) {}
     double Length() const { return double(samples.size()) / rate; }
 
-    Wave& Add(const Wave& other, double level = 1, double at = 0);  // s
+    Wave& Add(const Wave& other, double level = 1, double at = 0);  // `at` in s
     [[nodiscard]] Wave Shaped(const std::function<double(double)>& levelAtTime) const;
-    [[nodiscard]] Wave Struck(double decay) const;  // it dies away: s to a third
+    [[nodiscard]] Wave Struck(double decay) const;  // dies away: `decay` is the time to a third, in s
     [[nodiscard]] Wave Faded(double in, double out) const;
     [[nodiscard]] Wave LowPass(double frequency) const;
     [[nodiscard]] Wave Through(std::initializer_list<Resonance> resonances) const;
@@ -38,4 +38,4 @@ Wave Crackle(double seconds, double perSecond);  // single ticks
 // Harmonics with these levels; `bend` gives the pitch's factor at a time.
 Wave Tone(double seconds, double frequency, std::initializer_list<double> harmonics = {1},
           const std::function<double(double)>& bend = {});
-std::function<double(double)> Swell(double frequency, double depth);  // round 1
+std::function<double(double)> Swell(double frequency, double depth);  // swings around 1

@@ -22,9 +22,10 @@ struct CameraGroup {
     bool travels;
 };
 constexpr CameraGroup posts{1, 3.6f, 20, false}, cranes{2, 9.5f, 27, true};
-constexpr float craneStretch = 200;  // m of the lap that each shows, roughly
+constexpr float craneStretch = 200;  // m of the lap that each crane shows, roughly
 
-// The outside of the stretch's bend, from where all of it can be seen; never among the garages.
+// Whether the camera of a stretch stands on the left. It stands outside the stretch's bend, from where all of
+// it can be seen, but never among the garages.
 bool StandsLeft(const TrackLine& track, float from, float to) {
     float turn = 0;
     for (float distance = from; distance < to; distance += 4) {
@@ -39,7 +40,8 @@ bool IsAtPitWall(const TrackLine& track, float distance) {
     return place > track.PitWallStart() && place < track.PitWallEnd();
 }
 
-// The right rail, or the pit wall: before the roofs that the crews have there.
+// Where a camera stands on the right: at the rail, or at the pit wall, in front of the roofs that the crews
+// have there.
 float GetRightEdge(const TrackLine& track, float distance) {
     constexpr float beforeRoofs = 0.6f;
     return IsAtPitWall(track, distance) ? track.PitWall() - beforeRoofs : track.RightRail(distance);
@@ -50,15 +52,15 @@ Vec3 AboveRail(const TrackLine& track, float distance, bool left, float height, 
     return track.Beside(track.At(distance), rail) + Vec3{0, height, 0};
 }
 
-// How far from there cars pass.
+// How far cars pass from the left rail, or from the right edge.
 float GetRoom(const TrackLine& track, float distance, bool left) {
     const TrackSample sample = track.At(distance);
     const auto [leftmost, rightmost] = std::minmax({sample.line, sample.leftLine, sample.rightLine});
     return left ? leftmost - track.LeftRail() : GetRightEdge(track, distance) - rightmost;
 }
 
-// A little behind the rail where cars pass close, for a whole one to fit into the picture. Behind the pit
-// wall the roofs would fill it.
+// The place of a post. Where cars pass close, it is a little behind the rail, for a whole car to fit into the
+// picture. Behind the pit wall, the roofs would fill the picture.
 Vec3 FindPost(const TrackLine& track, float distance, bool left) {
     constexpr float nearest = 11;
     const float mostBehind = !left && IsAtPitWall(track, distance) ? 0 : 2;
@@ -66,7 +68,7 @@ Vec3 FindPost(const TrackLine& track, float distance, bool left) {
     return AboveRail(track, distance, left, posts.height, behind);
 }
 
-// By the grandstand, or by those who stand at the left rail.
+// Whether the grandstand, or something that stands at the left rail, is in the way of a camera there.
 bool IsViewBlocked(const TrackLine& track, float distance) {
     const auto isNear = [&](const std::vector<float>& places, float reach) {
         return std::ranges::any_of(
@@ -77,7 +79,7 @@ bool IsViewBlocked(const TrackLine& track, float distance) {
            isNear(FindCautionLights(track), 30) || isNear(FindMasts(track), 3);
 }
 
-// Rather before what is in the way than behind it.
+// The nearest place with a free view, rather before what is in the way than behind it.
 float FindFreePlace(const TrackLine& track, float wanted) {
     constexpr float mostBack = 30;
     for (float back = 0; back <= mostBack; ++back)
@@ -87,7 +89,8 @@ float FindFreePlace(const TrackLine& track, float wanted) {
     return place;
 }
 
-// A beam would hide the car from a crane that travels over it.
+// Whether there is a beam over this part of the road. It would hide the car from a crane that travels above
+// it.
 bool PassesBeam(const TrackLine& track, float from, float to) {
     const auto isBetween = [&](float beam) {
         const float past = track.SignedDistance(beam - from);
@@ -131,7 +134,7 @@ void WriteCamera(SmartFile& file, const TrackLine& track, const CameraGroup& gro
     }
     if (!group.travels) return;
 
-    // It starts ahead of the car and is overtaken.
+    // The crane starts ahead of the car and is overtaken.
     constexpr int points = 8;
     constexpr float first = 0.1f, last = 0.8f;
     std::vector<Vec3> positions;
@@ -148,7 +151,8 @@ void WriteCamera(SmartFile& file, const TrackLine& track, const CameraGroup& gro
 // The sounds around the track stand in the same file.
 void WriteAmbientSounds(SmartFile& file) {
     constexpr struct {
-        const char *kind, *attenuation, *instance;  // range, shape, radius of the full volume
+        // The attenuation holds range, shape and radius of the full volume.
+        const char *kind, *attenuation, *instance;
     } sounds[] = {{"crowd", "90, 0.9, 25", "STAND"},
                   {"airhorn", "70, 0.9, 15", "STAND"},
                   {"announcer", "25, 1, 10", "STAND"},
@@ -166,8 +170,8 @@ void WriteCameraFile(const std::string& fileName, const TrackLine& track) {
         for (const auto& [group, wanted] : {std::pair(posts, track.cameraStretch), {cranes, craneStretch}}) {
             const int count = std::max(int(std::lround(track.length / wanted)), 1);
             const float stretch = track.length / float(count);
-            // The program may change the group at the line. There the first camera of either has long been
-            // on.
+            // The program may change to the other group at the finish line. So a group's first camera is on
+            // from half a stretch before that line.
             for (int i = 0; i < count; ++i)
                 WriteCamera(file, track, group, number++, stretch * (float(i) - 0.5f),
                             stretch * (float(i) + 0.5f));

@@ -35,7 +35,7 @@ class Map {
                 Dot(Beside(at, 0), radius * road, paint);
         PaintStroke(picture, {Beside(0, -1.2f * road), Beside(0, 1.2f * road)}, road * 0.6f, colour::gold);
         const float tip = 3.5f * road / scale, tail = 2.6f * road / scale,
-                    aside = -2.4f * road;  // the way round
+                    aside = -2.4f * road;  // an arrow shows the way round
         PaintStroke(
             picture,
             {Beside(tail, aside - 0.7f * road), Beside(tip, aside), Beside(tail, aside + 0.7f * road)},
@@ -68,7 +68,7 @@ class Map {
     float scale, road;  // pixels: of a metre, across the road
 };
 
-// It fills the screen while the track loads; the program draws its bar along the lower edge.
+// The picture that fills the screen while the track loads. The program draws its bar along the lower edge.
 Picture PaintLoadingPicture(const std::string& title, const TrackLine& track) {
     Picture poster(wholeScreen.width, wholeScreen.height);
     poster.Fill([](float u, float v) {

@@ -6,4 +6,4 @@
 class TrackLine;
 
 void PaintTrackCards(const std::string& stem,
-                     const TrackLine& track);  // its scene file without the extension
+                     const TrackLine& track);  // `stem` is the track's scene file without the extension

@@ -31,7 +31,7 @@ void BuildBay(MeshBuilder& mesh, bool last) {
 
     mesh.SetMaterial("WALLBAY");
     const float side = halfStall - 0.08f - beforeWall, back = depth - 0.3f;
-    constexpr float plain = 0.06f;  // of the picture
+    constexpr float plain = 0.06f;  // share of the picture's width that is a plain wall
     mesh.Quad({{0.2f, ceiling, side}, {0, 0}, {}}, {{0.2f, 0, side}, {0, 1}, {}},
               {{back, 0, side}, {plain, 1}, {}}, {{back, ceiling, side}, {plain, 0}, {}});
     mesh.Quad({{back, ceiling, -side}, {0, 0}, {}}, {{back, 0, -side}, {0, 1}, {}},

@@ -8,10 +8,10 @@
 #include "kit/picture.h"
 #include "track/line.h"
 
-// Upright on the ground: x to the right, z along the track.
+// A frame that stands upright on the ground: x to the right, z along the track.
 Frame StandingAt(const TrackLine& track, float distance, float toTheRight);
 
-// From one end of a stall to the other, however the ground rises, so that neighbours meet.
+// A frame from one end of a stall to the other, however the ground rises, so that neighbours meet.
 Frame AtStall(const TrackLine& track, int stall, float toTheRight);
 
 // A row of lamps that looks at the oncoming cars. The glow is the bright middle of those that are lit.

@@ -13,12 +13,12 @@ constexpr float spacing = 62, height = 21;  // m
 constexpr float leaning = 0.6f;             // of the lamps towards the road, radians
 constexpr float halfWidth = 1.7f, halfHeight = 0.8f;
 
-// Behind the left rail; behind the grandstand where that is.
+// The foot of a mast: behind the left rail, or behind the grandstand where there is one.
 Frame FindFoot(const TrackLine& track, float distance) {
     return StandingAt(track, distance, track.LeftEnd() - (track.IsAtStand(distance) ? 18 : 2));
 }
 
-// x is where the lamps shine.
+// The frame of the lamps on a mast, which shine along its x axis.
 Frame FindHead(const Frame& foot) {
     const float sine = std::sin(leaning), cosine = std::cos(leaning);
     return {foot.Place({0.4f, height, 0}), foot.Turn({cosine, -sine, 0}), foot.Turn({sine, cosine, 0}),
@@ -77,7 +77,7 @@ void BuildFloodlights(const std::string& folder, const TrackLine& track) {
         AddMast(masts, foot);
         SaveGlow(folder, name + "GLOW", FindHead(foot));
         instances += DescribeInstance(name + "GLOW");
-        // It shines all around, so it hangs where the lamps aim: over the road.
+        // The light shines all around, so it hangs where the lamps aim: over the road.
         lights += DescribeLight(name, track.At(distance).position + Vec3{0, height, 0},
                                 "RANGE=(0,105) COLOR=(255,244,222)");
     }

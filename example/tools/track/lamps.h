@@ -8,5 +8,5 @@
 
 std::vector<float> FindMasts(const TrackLine& track);  // m after the start line
 
-// Their meshes, and "NIGHTLIGHTS.INC" for the scene file.
+// Writes the floodlights' meshes, and "NIGHTLIGHTS.INC" for the scene file.
 void BuildFloodlights(const std::string& folder, const TrackLine& track);

@@ -29,7 +29,7 @@ Vec3 CurvePoint(const std::vector<Vec3>& points, float t) {
     return sum;
 }
 
-// 1/m, positive to the right.
+// How much the way through three points bends, in 1/m; positive to the right.
 double Bend(const Vec3d& a, const Vec3d& b, const Vec3d& c) {
     return 2 * Cross(b - a, c - b).y / ((b - a).Length() * (c - b).Length() * (c - a).Length());
 }
@@ -50,7 +50,7 @@ void Straighten(std::vector<TrackSample>& places, float TrackSample::*line, floa
             const double back = (here - before).Length(), ahead = (after - here).Length();
             const double wanted = std::lerp(Bend(point(i - 2), before, here), Bend(here, after, point(i + 2)),
                                             back / (back + ahead));
-            // Moving it changes its neighbours' bend too, by half as much the other way.
+            // Moving the point also changes its neighbours' bend, by half as much the other way.
             const double shift = (Bend(before, here, after) - wanted) * back * ahead / 3;
             wrapped(i).*line = std::clamp(wrapped(i).*line + float(shift), leftmost, rightmost);
         }
@@ -139,7 +139,7 @@ void TrackLine::Interpolate(const std::vector<Vec3>& points, float spacing, cons
     }
 }
 
-// Found on few points, where the long bends settle quickly, and then refined on all.
+// The line is found on few points first, where the long bends settle quickly, and then refined on all.
 void TrackLine::FindLine(float TrackSample::*line, float leftmost, float rightmost) {
     constexpr float spacing = 20;
     const int count = int(length / spacing);
@@ -229,11 +229,12 @@ float TrackLine::ApronEnd(float distance) const {
     return std::lerp(PitLane(distance).right, GarageFront() + garageDepth, Smooth(inside / taper));
 }
 
-// Two rows fill one picture, which must close after a lap.
+// The length of a grid row. Two rows fill one picture of the road, and the pictures must close after a lap.
 float TrackLine::GridRow() const { return length / std::round(length / 16) / 2; }
 
 TrackLine::Spot TrackLine::GridPlace(int place) const {
-    constexpr float pole = 1.1f,
-                    columns[] = {0.295f, 0.705f};  // rows and shares of the width, as in the picture
+    // The pole's place in rows, and the two columns in shares of the road's width, as the road's picture has
+    // them.
+    constexpr float pole = 1.1f, columns[] = {0.295f, 0.705f};
     return {-GridRow() * (pole + 0.5f * float(place)), std::lerp(-leftWidth, rightWidth, columns[place % 2])};
 }

@@ -15,7 +15,7 @@ struct TrackSample {
     float curvature = 0;                // 1/m, to the right
     float bank = 0;                     // rise for each metre to the right
     float line = 0;                     // m to the right, where fast cars drive
-    float leftLine = 0, rightLine = 0;  // the same for two that drive side by side
+    float leftLine = 0, rightLine = 0;  // m to the right, where two cars drive side by side
 };
 
 class TrackLine {
@@ -42,15 +42,15 @@ class TrackLine {
     std::vector<TrackSample> samples;  // evenly spaced, from the start line on
 
     TrackSample At(float distance) const;  // any distance, also before the start line
-    // The road's surface there, continued to both sides.
+    // The road's surface at the sample, continued to both sides.
     Vec3 Beside(const TrackSample& sample, float toTheRight) const;
     // m by which a steep bank lifts its outer edge and lowers the inner one, beyond what the verges make up
     // for.
     float BankLift(const TrackSample& sample) const;
     float KerbStrength(const TrackSample& sample) const;  // 0: no kerb, 1: a whole one
 
-    // The pit lane's left and right edge, to the right of the middle; both the road's edge where there is
-    // none.
+    // The pit lane's left and right edge, to the right of the middle. Where there is no pit lane, both are
+    // the road's edge.
     struct Edges {
         float left, right;
     };
@@ -60,11 +60,11 @@ class TrackLine {
 
     // Across the track, in m to the right of the middle.
     static constexpr float kerbWidth = 1.1f, tyreWallDepth = 0.7f, pitWallThickness = 0.4f, garageDepth = 11;
-    float LeftEnd() const { return -(leftWidth + verge); }  // of the mown ground
+    float LeftEnd() const { return -(leftWidth + verge); }  // the left end of the mown ground
     float RightEnd(float distance) const;
     float LeftRail() const { return LeftEnd() + railInset; }
     float RightRail(float distance) const { return RightEnd(distance) - railInset; }
-    bool HasTyreWall(const TrackSample& sample) const;  // before the outer rail
+    bool HasTyreWall(const TrackSample& sample) const;  // tyres stand before the rail outside of a bend
     float PitWall() const { return (rightWidth + pitMiddle - pitWidth / 2) / 2; }
     float StallMiddle() const { return pitMiddle + pitWidth / 2 + 2.2f; }
     float GarageFront() const { return pitMiddle + pitWidth / 2 + 8; }
@@ -75,16 +75,17 @@ class TrackLine {
     static constexpr float stallLength = 8;
     float Stall(int number) const {
         return lastStall - stallLength * float(number);
-    }  // 0 is nearest the exit
+    }  // stall 0 is nearest the exit
     float PitInLine() const { return Stall(stallCount - 1) - pitLineMargin; }
     float PitOutLine() const { return lastStall + pitLineMargin; }
     float PitWallStart() const { return pitRamp - pitEntry; }
     float PitWallEnd() const { return pitExit - pitRamp * 0.8f; }
-    static constexpr float standMiddle = -25, standHalfLength = 55;  // of the grandstand, on the left
+    // Place and half the length of the grandstand, which is on the left.
+    static constexpr float standMiddle = -25, standHalfLength = 55;
     bool IsAtStand(float distance) const {
         return std::fabs(SignedDistance(distance) - standMiddle) < standHalfLength + 5;
     }
-    float GridRow() const;  // the length of one
+    float GridRow() const;  // the length of a row
     float GridLength() const { return GridRow() * (gridPlaces / 2 + 1); }
     Spot GridPlace(int place) const;  // the front of its painted box
 

@@ -3,8 +3,8 @@
 
 #include "kit/meshbuilder.h"
 
-// How far before a wall a picture on it stands, in metres. With less the two change places when seen from
-// afar.
+// How far before a wall a picture on it stands, in metres. With less, the wall would cover the picture when
+// seen from afar.
 constexpr float beforeWall = 0.05f;
 
 // For the race surface, whose vertex colours are the game's: they tell of rubber and water.
@@ -28,7 +28,7 @@ inline const MaterialTable looks = {
     {"BOARDS", {.texture = "BOARDS.TGA"}},
     {"NUMBERS", {.texture = "NUMBERS.TGA"}},
     {"WALLGARAGE", {.texture = "GARAGES.TGA"}},
-    // "NIGHT_" in its name makes it shine after sunset.
+    // A material with "NIGHT_" in its name shines after sunset.
     {"WALLNIGHT_GLASS", {.texture = "WINDOWS.TGA", .shader = "L2PAINTT0"}},
     {"WALLBAY", {.texture = "BAY.TGA"}},
     {"WALLCONCRETE", {.texture = "APRON.TGA"}},

@@ -16,7 +16,8 @@ constexpr float platformHeight = 1.3f;
 
 // --- flags
 
-// Race control chooses the frame. The last ones are only waved after a race.
+// The colour of each frame of a flag's texture. Race control chooses the frame. The last ones are only waved
+// after a race.
 constexpr Paint flagColours[] = {{0.05f, 0.65f, 0.15f},
                                  {1, 0.85f, 0},
                                  {0.85f, 0.05f, 0.05f},
@@ -48,7 +49,7 @@ void AddFlag(MeshBuilder& mesh) {
     mesh.SetMaterial("LEATHER");
     AddRod(mesh, {0, -0.12f, 0}, {0, stick, 0}, 0.022f, 0.018f);
     mesh.SetMaterial("FLAG");
-    // It hangs in folds that grow towards its free end. Nothing lights it, so its corners are shaded.
+    // The cloth hangs in folds that grow towards its free end. Nothing lights it, so its corners are shaded.
     const auto corner = [](int fold, float v) {
         const float u = float(fold) / folds, phase = 9 * u + 0.8f * v;
         const uint32_t light = uint32_t(215 + 40 * std::cos(phase));
@@ -62,7 +63,7 @@ void AddFlag(MeshBuilder& mesh) {
 
 // --- gestures
 
-// With the right hand there and the stick tilted to his right by that angle.
+// A posture with the right hand at `hand`, and the flag's stick tilted to the person's right by an angle.
 Posture Holding(const Vec3& hand, float tilt) {
     Posture posture;
     posture.hands[1] = posture.tool = hand;
@@ -70,7 +71,7 @@ Posture Holding(const Vec3& hand, float tilt) {
     return posture;
 }
 
-// Without a flag to show he leaves it on the floor of his platform.
+// A marshal without a flag to show leaves it on the floor of his platform.
 Posture Resting(float sway) {
     Posture posture;
     posture.hips.x = sway;
@@ -136,7 +137,7 @@ class Officials {
                    std::initializer_list<const char*> gestures);
 };
 
-// He looks at the oncoming cars.
+// Adds a person who looks at the oncoming cars.
 void Officials::AddPerson(const std::string& name, const char* mesh, const Frame& at,
                           std::initializer_list<const char*> gestures) {
     scene += FormatText(
@@ -147,7 +148,7 @@ void Officials::AddPerson(const std::string& name, const char* mesh, const Frame
     scene += "}\n";
 }
 
-// On legs, with a low wall all round.
+// A platform on legs, with a low wall all round.
 void AddPlatform(MeshBuilder& mesh) {
     constexpr float half = 0.75f, wall = 0.6f, thin = 0.05f;
     mesh.SetMaterial("WALLMETAL");
@@ -174,7 +175,7 @@ void Officials::AddWorkers() {
 
     MeshBuilder platforms("PLATFORMS");
     std::vector<float> posts = FindMarshalPosts(track);
-    posts.insert(posts.begin(), -3);  // the starter's
+    posts.insert(posts.begin(), -3);  // the starter's post comes first
     for (int post = 0; const float distance : posts) {
         const bool starter = post == 0;
         platforms.frame = StandingAt(track, distance, starter ? track.PitWall() : track.LeftRail() - 1);

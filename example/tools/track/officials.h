@@ -7,9 +7,9 @@
 
 class TrackLine;
 
-// Also writes OFFICIALS.INC, which the track's scene file includes.
 // Where marshals and caution lights stand behind the left rail, in m after the start line.
 std::vector<float> FindMarshalPosts(const TrackLine& track);
 std::vector<float> FindCautionLights(const TrackLine& track);
 
+// Also writes OFFICIALS.INC, which the track's scene file includes.
 void BuildOfficials(const std::string& folder, const TrackLine& track);

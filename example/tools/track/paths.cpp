@@ -93,7 +93,8 @@ Waypoint MakeWaypoint(const TrackLine& track, float distance, Waypoint::Branch b
 std::vector<Waypoint> MakeWaypoints(const TrackLine& track) {
     const int lap = int(std::lround(track.length / spacing));
     const float step = track.length / float(lap);
-    const auto distanceOf = [&](int i) { return (float(i) + 0.5f) * step; };  // none lies on the finish line
+    // No waypoint lies on the finish line.
+    const auto distanceOf = [&](int i) { return (float(i) + 0.5f) * step; };
     std::vector<Waypoint> waypoints;
     const auto add = [&](int i, Waypoint::Branch branch) {
         const auto index = int32_t(waypoints.size());

@@ -28,7 +28,7 @@ Paint Asphalt(float u, float v, float light) {
 Paint Road(float u, float v) {
     const float wander = 0.5f + 0.002f * (Noise(0.5f, v * 32, 32, 2, 6) - 0.5f);
     const float seam = 1 - Smooth(0.0006f, 0.0022f, std::fabs(u - wander));
-    const float streaks = Noise(u * 48, v * 2, 2, 3, 9);  // along the way
+    const float streaks = Noise(u * 48, v * 2, 2, 3, 9);  // streaks along the road
     Paint paint = Asphalt(u, v, u < wander ? 0.345f : 0.36f);
     paint = paint * ((1 - 0.22f * seam) * (0.93f + 0.14f * streaks));
     const float line =
@@ -59,7 +59,7 @@ void PaintRoads(const std::string& folder) {
     for (const float row : {0.05f, 0.55f}) box(0.2f, row), box(0.61f, row + 0.25f);
     road.Save(folder + "\\ROADGRID.TGA");
 
-    Picture line(512, 256);  // 4 m of the road, the last of them chequered
+    Picture line(512, 256);  // 4 m of the road, the last metre chequered
     line.Fill([](float u, float v) {
         if (v > 0.2f || std::min(u, 1 - u) < 0.03f) return Road(u, v / 4);
         return int(u * 32) % 2 == int(v * 10) % 2 ? white : black;
@@ -249,7 +249,8 @@ void PaintBuildings(const std::string& folder) {
 
 // --- people ------------------------------------------------------------------------------------------------
 
-// Of somebody who sits on the grandstand. Metres: x from his middle, y above his seat; nothing beside him.
+// Somebody who sits on the grandstand. His colours are asked for in metres: x from his middle, y above his
+// seat. Beside him there are none.
 struct Spectator {
     Paint coat, trousers, skin, hair;
     float height, lean, wide;

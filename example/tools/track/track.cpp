@@ -43,8 +43,8 @@ class Land {
         scale = std::max(1.0f, GetReach() / usualReach);
     }
 
-    Vec3 middle{200, 0, -50};  // or that of a road which lies elsewhere
-    float scale = 1;           // of all that lies around, for a track that reaches farther than usual
+    Vec3 middle{200, 0, -50};  // m; a track that reaches far has its own middle here
+    float scale = 1;  // factor of all that lies around, above 1 for a track that reaches farther than usual
 
     struct Nearest {
         float height = 0;   // of the track, averaged by nearness
@@ -184,7 +184,7 @@ class Ground {
         const auto corner = [&](const Cut& cut, int lane) {
             const float part = float(lane) / lanes;
             const float offset = std::lerp(-track.leftWidth, track.rightWidth, part);
-            constexpr float rubberWidth = 32, rubberLength = 240;  // m that its picture covers
+            constexpr float rubberWidth = 32, rubberLength = 240;  // m that the rubber's picture covers
             return Corner{.position = track.Beside(cut.sample, offset),
                           .uv = {part, -Along(cut.distance, repeat)},
                           .normal = {0, 1, 0},
@@ -195,7 +195,7 @@ class Ground {
             mesh.Quad(corner(b, lane), corner(a, lane), corner(a, lane + 1), corner(b, lane + 1));
     }
 
-    // Mown to and fro, so that the strips shine in turns. The open land around knows no strips.
+    // The verge is mown to and fro, so that its strips shine in turns. The open land around has no strips.
     Corner OnVerge(const Cut& cut, const Vec3& point, bool isMown) const {
         constexpr float twoStrips = 24, contrast = 0.045f;
         const float wave = std::cos(2 * std::numbers::pi_v<float> * Along(cut.distance, twoStrips));
@@ -232,7 +232,7 @@ class Ground {
         Paved(mesh, a, b, 7, "PITROAD", 0, 1, laneRepeat);
         Paved(mesh, a, b, 8, "PITROADAPRON", 0, 2, laneRepeat);
         grass(9);
-        // The edge goes below the land around.
+        // The ground's edge goes below the land around it, so that no gap shows.
         constexpr float skirt = 9, drop = 1.8f;
         const auto below = [&](const Cut& cut) {
             return cut.points[10] + cut.sample.right * skirt - Vec3{0, drop, 0};
@@ -252,7 +252,8 @@ class Country {
         for (int row = 0; row < points; ++row) {
             for (int column = 0; column < points; ++column) {
                 const float x = left + cell * float(column), z = bottom + cell * float(row);
-                // Beside the track it is lit like the mown ground, or their edge would show.
+                // Beside the track the land is lit like the mown ground, or the edge between the two would
+                // show.
                 const float outside = land.Find(x, z).outside;
                 const Vec3 normal = Vec3Lerp({0, 1, 0}, land.Normal(x, z), Smooth(12, 40, outside));
                 grid.push_back({{x, land.Height(x, z), z}, normal.Normalized(), outside});
@@ -333,7 +334,7 @@ class Country {
 
 // --- rails, walls and boards
 
-// An upright band along the track. Both functions give metres to the right and above the ground.
+// An upright band along the track. `offset` gives its place in metres to the right at each distance.
 void Band(MeshBuilder& mesh, const TrackLine& track, float from, float to,
           const std::function<float(float)>& offset, float height, float repeat, bool facesLeft) {
     constexpr float step = 4;
@@ -352,7 +353,7 @@ void Band(MeshBuilder& mesh, const TrackLine& track, float from, float to,
     }
 }
 
-// Both sides of a wall and its top. What has one side only stops nobody who comes from behind.
+// Both sides of a wall and its top. A single side would stop nobody who comes from behind.
 void Wall(MeshBuilder& mesh, const TrackLine& track, float from, float to,
           const std::function<float(float)>& left, float thickness, float height) {
     constexpr float repeat = 4, step = 4, sunk = 0.12f;
@@ -427,7 +428,7 @@ void Board(MeshBuilder& mesh, int text, const Vec3& left, const Vec3& right, flo
 
 constexpr std::array countdown{150.0f, 100.0f, 50.0f};  // m before a bend
 
-// Its number is for those who come; the last part of the picture is for its back and its legs.
+// The number faces the oncoming cars. The last part of the picture is for the board's back and its legs.
 void AddDistanceBoard(MeshBuilder& mesh, int number) {
     constexpr float half = 0.55f, low = 0.6f, high = 2, thick = 0.03f, part = 0.25f;
     mesh.SetMaterial("NUMBERS");
@@ -459,7 +460,7 @@ void BuildBoards(const std::string& folder, const TrackLine& track) {
         });
     };
     for (float distance = 20; distance < track.length - 20; distance += width + 0.4f) {
-        // In groups, where cars are looked at for longer.
+        // The boards stand in groups, where cars are looked at for longer.
         if (Noise(distance / 60, 0.5f, 64, 1, 3) < 0.62f || isHidden(distance)) continue;
         const auto foot = [&](float d) {
             return track.Beside(track.At(d), track.LeftEnd() - behind) + Vec3{0, 0.5f, 0};
@@ -514,7 +515,7 @@ void BuildStand(const std::string& folder, const TrackLine& track) {
 // Beams over the road: the finish line's, and bridges for the people.
 void BuildBridges(const std::string& folder, const TrackLine& track) {
     MeshBuilder mesh("BRIDGES");
-    constexpr float beam = 1.7f;  // its height
+    constexpr float beam = 1.7f;  // m, a beam's height
     const auto build = [&](float distance, float left, float right, float height, float thick, int text) {
         mesh.frame = StandingAt(track, distance, 0);
         mesh.SetMaterial("WALLMETAL");
@@ -554,7 +555,7 @@ void BuildTrees(const std::string& folder, const TrackLine& track, const Land& l
     }
     std::minstd_rand random(7);
     const auto unit = [&] { return float(random()) / float(std::minstd_rand::max()); };
-    const auto isBuilt = [&](float x, float z) {  // pits and stand
+    const auto isBuilt = [&](float x, float z) {  // whether pits or grandstand stand there
         const Vec3& start = track.samples.front().position;
         return x > start.x - 40 && x < start.x + 62 && z > start.z - 230 && z < start.z + 90;
     };
