@@ -17,7 +17,7 @@
 namespace {
 
 constexpr double raceLength = 90;  // s from the green light
-constexpr double warmUp = 30;      // s of that in which buffers may still grow
+constexpr double warmUp = 30;      // s at the start of the race in which buffers may still grow
 
 struct Race {
     StepTimes times{size_t(raceLength * Game::stepsPerSecond)};
@@ -41,7 +41,7 @@ int CountLinesCrossed() {
     return lines;
 }
 
-// Gives the state in which it ends.
+// Returns a hash of the cars' positions at the end of the race.
 uint32_t RunRace(int cars, Race& race) {
     Session session;
     StartRace(session, cars);
@@ -51,7 +51,7 @@ uint32_t RunRace(int cars, Race& race) {
         const int64_t allocations = CountAllocations();
         const int lines = CountLinesCrossed();
         race.times.Take(step, [] { physicsThread->RunStepNow(); });
-        // A time that is taken goes into the results.
+        // A car that crosses a timing line adds a time to the results, which takes memory.
         const bool steady = step >= firstSteady && CountLinesCrossed() == lines;
         allocating += steady && CountAllocations() != allocations;
         if (step % 8 == 7) game->RunPass();

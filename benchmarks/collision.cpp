@@ -19,7 +19,7 @@ void BuildTrackMesh(CollisionMesh& mesh) {
     MakeGround(mesh, builder);
 }
 
-// The wheels of a full field on a lap, 400 times a second.
+// Looks for the ground below all wheels of a full field on a lap, 400 times a second.
 void QueryGround(benchmark::State& state, const CollisionMesh& mesh) {
     constexpr int cars = 104;
     constexpr double speed = 60, step = 0.0025, lapRadius = 400;  // m/s, s, m
@@ -43,7 +43,7 @@ void BuildTrack(benchmark::State& state) {
     for (auto _ : state) {
         state.PauseTiming();
         heightGrid = {};
-        malloc_trim(0);  // a program builds it once, on pages that are fresh
+        malloc_trim(0);  // gives the memory back: a program builds the grid only once, on fresh pages
         state.ResumeTiming();
         CollisionMesh mesh;
         BuildTrackMesh(mesh);
@@ -103,7 +103,7 @@ std::unique_ptr<Mesh> MakeCone() {
     return mesh;
 }
 
-// Cones beside the road, some of them on their way: one collision pass.
+// One collision pass over cones beside the road, some of which have been hit and move.
 void MoveObjects(benchmark::State& state) {
     constexpr int resting = 500, moving = 50, passesBetweenHits = 50;
     LooseTrack track;

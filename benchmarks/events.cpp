@@ -1,4 +1,4 @@
-// How fast game events get from who posts them to who handles them.
+// How fast game events get from the code that posts them to the code that handles them.
 #include "game/components.h"
 #include "game/events/eventqueue.h"
 #include "game/events/eventtypes.h"
@@ -6,7 +6,7 @@
 
 namespace {
 
-// A step's worth of events at a time, as the steps do it.
+// Posts as many events as a busy step does, then dispatches them, and so on.
 void PostAndDispatch(benchmark::State& state) {
     constexpr int events = 1'000'000, perStep = 100;
     const Components components;

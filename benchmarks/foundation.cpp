@@ -1,4 +1,4 @@
-// What loading content hangs on: text parsed, files found.
+// What the time to load content depends on: parsing text and finding files.
 #include "../example/tools/kit/packarchive.h"
 #include "../tests/support/tempfolder.h"
 #include "foundation/configline.h"
@@ -52,7 +52,7 @@ void OpenArchivedFile(benchmark::State& state) {
     folder.Write("many.mas", PackArchive(files));
     MasArchive* archive = nullptr;
     if (MasOpenArchive(archive, "many.mas") != 0) state.SkipWithError("the archive does not open");
-    platform::SleepMs(100);  // folders that have just changed are listed anew
+    platform::SleepMs(100);  // waits, since the listing of a folder that has just changed is not kept
     size_t i = 0;
     for (auto _ : state) {
         if (!MasOpenFile(files[i].name)) state.SkipWithError("a file is missing");

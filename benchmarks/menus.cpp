@@ -28,7 +28,7 @@ double MeasureSlowestPage() {  // ms
     return slowest * 1000;
 }
 
-// With the example's own: 500 cars, two to a team and its folder, and 100 tracks.
+// Brings the mod to 500 cars and 100 tracks. Two cars each share a team and its folder.
 void AddManyCarsAndTracks(StartFolder& folder) {
     const std::string car = folder.Read("Forgeyard/Vehicles/Wren/wren_84.veh");
     for (int i = 0; i < 480; ++i)
@@ -45,7 +45,7 @@ void AddManyCarsAndTracks(StartFolder& folder) {
     }
 }
 
-// From the files to the pages that show them.
+// The time from reading the files to showing the pages that list them.
 double MeasureListing() {  // s
     GameMenus menus({.prepare = AddManyCarsAndTracks});
     const auto list = [&] {
@@ -54,7 +54,8 @@ double MeasureListing() {  // s
             throw std::runtime_error("the catalogues are not complete");
         for (const char* page : {"KV2_CAR_LIST", "CAR_TREE", "KV2_TRACK_LIST", "OPPONENTS"}) menus.GoTo(page);
     };
-    std::array<double, 5> times;  // all in the one folder, which takes longer to lay out than to read
+    // All runs read one start folder, which takes longer to lay out than to read.
+    std::array<double, 5> times;
     for (double& time : times) time = TimeOf(list);
     std::ranges::sort(times);
     return times[times.size() / 2];

@@ -22,7 +22,7 @@ double ReadThreadClock() {  // s
 struct ServerLoad {
     double step = 0;  // ms
     double allocations = 0;
-    double budgetUsed = 0;  // %, by the client that got the most
+    double budgetUsed = 0;  // %, of the client that was sent the most
 };
 
 // 103 clients on a line of 50 Mbit/s, each of which sends its location 25 times a second.
@@ -74,13 +74,15 @@ int main() {
     return RunFigures({
         {"multiplayer", "server's network step, 103 clients", "ms", 0.5, false,
          [] { return Once<ServeFullField>().step; }},
-        // A queue has to grow when the network thread is held up for longer than ever before.
+        // Seldom a queue must grow, when the network thread was held up for longer than ever before. So the
+        // aim is not quite 0.
         {"multiplayer", "allocations in that step", "count", 0.01, false,
          [] { return Once<ServeFullField>().allocations; }},
         {"multiplayer", "share of its budget that a client gets", "%", 102, false,
          [] { return Once<ServeFullField>().budgetUsed; }},
         {"multiplayer", "clock error on loopback", "ms", 5, false, [&] { return live.clock * 1e3; }},
-        // The game's imitation of a poor line holds up its events, but not the questions for the time.
+        // Measured apart from the live race: the game's simulation of a poor line delays its events, but not
+        // the requests for the time.
         {"multiplayer", "clock error at 25-75 ms", "ms", 20, false,
          [] { return MeasureClockError(internetLine) * 1e3; }},
         {"multiplayer", "remote car's error on loopback", "m", 0.5, false, [&] { return live.car; }},

@@ -33,7 +33,7 @@ struct PlainClient {
     }
 };
 
-// 50,000 messages, each in and out in a datagram of its own: the dearest way to relay them.
+// Relays 50,000 messages, each in and out in a datagram of its own: the most expensive way.
 void Relay(benchmark::State& state) {
     constexpr int clients = 103, messages = 50000;
     TestNode host(AsInTheGame);
@@ -43,7 +43,7 @@ void Relay(benchmark::State& state) {
     const NetFrame location(NetMessageKind::appData, std::vector<uint8_t>(locationSize));
     const platform::Endpoint hostAddress = Loopback(host.Port());
     uint8_t buffer[512];
-    double clientsTime = 0;  // s; they would be on other machines
+    double clientsTime = 0;  // s; does not count, since the clients would run on other machines
     const auto asEachClient = [&](const auto& work) {
         clientsTime += TimeOf([&] { std::ranges::for_each(field, work); });
     };

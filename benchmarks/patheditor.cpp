@@ -8,7 +8,7 @@
 
 namespace {
 
-// A further piece of path that leads away from the track.
+// Adds a piece of path that leads away from the track, until the path has `count` waypoints.
 void LengthenPath(size_t count) {
     constexpr float spacing = 5;  // m
     std::vector<Vec3> points{aiDatabase->waypoints.front().position};

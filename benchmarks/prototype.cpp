@@ -20,7 +20,7 @@ double CountStepAllocations(AdvancedVehicleModelBase& model) {
 
 }  // namespace
 
-// In tight circles, with throttle, brakes and steering all at work.
+// The car drives in tight circles, with throttle, brakes and steering all at work.
 int main() {
     PrototypeSession session;
     LoadOrThrow(session);

@@ -46,7 +46,7 @@ struct Crowd {
     }
 };
 
-// Within a frame, when the view's pass lists are filled.
+// Times only the sending: it runs within a frame, when the view's pass lists are filled.
 void SendParts(benchmark::State& state) {
     Crowd crowd;
     MakeDriverIdle();

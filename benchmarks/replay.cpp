@@ -1,5 +1,4 @@
-// What recording costs a step, how large recordings grow, and how quickly one finds one's way in an hour of
-// it.
+// What recording costs a step, how large recordings grow, and how quickly playback jumps within an hour.
 #include <stdexcept>
 
 #include "camera/replay/playback.h"
@@ -16,7 +15,7 @@
 
 namespace {
 
-// The game's own recorder stays out of it.
+// Switches the game's own recorder off: the benchmark has recorders of its own.
 void StartUnrecordedRace(Session& session, int cars) {
     playerFile->recordReplays.SetClamped(0), playerFile->recordHotlaps.SetClamped(0);
     StartRace(session, cars);
@@ -27,7 +26,8 @@ struct Minute {
     double plainSize = 0, savedSize = 0;  // kB for a car
 };
 
-// Beside the race, so that it can be timed alone, and twice over.
+// Records between the race's steps, so that recording is timed alone. Two recorders take the same minute, and
+// the lesser time of each step counts.
 Minute RecordMinute() {
     constexpr int cars = 104;
     Session session;
@@ -57,7 +57,7 @@ struct Hour {
     double longestJump = 0;   // s
 };
 
-// An hour of samples: the cars are shaken, so that none is thinned out.
+// Records an hour of samples. The cars are shaken, so that the recorder leaves no sample out.
 Hour RecordHour() {
     Hour results;
     constexpr int cars = 20, hour = 3600;
@@ -78,7 +78,8 @@ Hour RecordHour() {
     for (int i = 0; i < cars; ++i) session.Car(i).controlMode = replayPlayback;
     ReplayPlayback playback(recording, false);
     for (int jump = 1; jump <= 100; ++jump) {
-        const double start = platform::PerformanceTime();  // on the wall: the disk counts
+        // The clock on the wall, since waiting for the disk counts.
+        const double start = platform::PerformanceTime();
         playback.UpdatePlayback(std::fmod(jump * 1371.3, hour));
         for (int i = 0; i < cars; ++i) playback.PoseSlot(session.Slot(i));
         results.longestJump = std::max(results.longestJump, platform::PerformanceTime() - start);
@@ -96,7 +97,7 @@ int main() {
         {"replay", "the longest of them", "ms", 1, false, [] { return minute().times.GetLongest(); }},
         {"replay", "a car and a minute", "kB", 100, false, [] { return minute().plainSize; }},
         {"replay", "the same, compressed", "kB", 60, false, [] { return minute().savedSize; }},
-        // Of 130 MB that are recorded. The hour passes in seconds here: what waits for the disk counts too.
+        // 130 MB are recorded. The hour passes in seconds here, so data that waits for the disk counts too.
         {"replay", "memory gained in an hour", "kB", 4000, false, [] { return hour().memoryGrowth; }},
         {"replay", "a jump in an hour of 20 cars", "s", 0.1, false, [] { return hour().longestJump; }},
     });

@@ -25,7 +25,7 @@ double MeasureSetup(bool cached) {  // s
 int main() {
     Session session;
     LoadOrThrow(session);
-    weather->SetupGripline();  // the cache for the session's date
+    weather->SetupGripline();  // fills the cache for the session's date
     return RunFigures({
         {"road", "set-up with its shadow cache", "s", 1, false, [] { return MeasureSetup(true); }},
         {"road", "set-up without it", "s", 1, false, [] { return MeasureSetup(false); }},

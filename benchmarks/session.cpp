@@ -18,7 +18,7 @@
 
 namespace {
 
-// Laying out the start folder is no part of it.
+// The time from the program's start to the first step, without laying out the start folder.
 double MeasureStart() {  // s
     double start = 0;
     Session session(1, [&](StartFolder&) { start = ReadThreadClock(); });

@@ -15,7 +15,7 @@ struct Frames {
     double allocations = 0;
 };
 
-// The start, where all cars are near and fight for the voices.
+// Measures frames at the race's start, where all cars are near and compete for the mixer's voices.
 Frames HearStart() {
     constexpr int frames = 500;
     const Ears ears;
@@ -26,7 +26,7 @@ Frames HearStart() {
     for (int frame = 0; frame < frames; ++frame) {
         session.Run(0.02);
         Ears::Hear(0.02);
-        dynMan->UpdateFrame();  // asks for the effects again
+        dynMan->UpdateFrame();  // hands the cars' sounds to the sound manager, as in every frame
         const int64_t allocations = CountAllocations();
         mean.cost += TimeOf([] { soundMan->Update(); }) * 1e3 / frames;
         mean.allocations += double(CountAllocations() - allocations) / frames;

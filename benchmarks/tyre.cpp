@@ -13,8 +13,8 @@ void MeasureLoad(benchmark::State& state) {
     if (!tire.IsLoaded()) state.SkipWithError("the tyre was not loaded");
 }
 
-// Its 48 jobs take 20 minutes, too long for here (`tyretables` without a file runs them): nearly all that
-// time goes to more than half a million such steps.
+// The whole analysis has 48 jobs and takes 20 minutes, too long for here (`tyretables` without a file runs
+// it). Nearly all of that time goes to more than half a million steps like this one.
 void MeasureRelaxation(benchmark::State& state) {
     QuasiStaticTireModel model(true);
     for (auto _ : state) model.RelaxStep(false, false);

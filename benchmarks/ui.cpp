@@ -32,7 +32,7 @@ void ReadScript(BareMenus& menus, benchmark::State& state) {
     if (menus.Screens().GetAllGizmos().size() != 3000) state.SkipWithError("widgets are missing");
 }
 
-// All have a picture and a text.
+// Widgets of several types, all with a picture and a text.
 std::string MakeWidgets(int count) {
     constexpr const char* types[] = {"Button_Normal", "Button_Toggle", "Slider", "Text_Align_Left",
                                      "CheckBox"};
@@ -51,7 +51,7 @@ void ReadPage(BareMenus& menus, const std::string& widgets) {
     if (!menus.ReadPage(widgets, set + "}")) throw std::runtime_error(menus.ReadErrors());
 }
 
-// Its font is small, so that 25 rows show.
+// Reads a page with a list. The font is small, so that 25 rows show.
 void ReadList(BareMenus& menus) {
     ReadPage(menus,
              "GIZMO=Generic_SelectBox { NAME=LIST ; POS-W-H=(0,0,320,178) ; ATTRIBUTESET=ROW ; CAPTION2=\"0 "

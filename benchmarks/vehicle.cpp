@@ -11,7 +11,7 @@
 
 namespace {
 
-// Round and round over gentle hills, up and down the gears.
+// The car drives in circles over gentle hills, up and down the gears.
 class Lap {
   public:
     explicit Lap(bool slipCurves) : car(slipCurves) {

@@ -18,8 +18,8 @@ struct Costs {
     double frameAllocations = 0;
 };
 
-// The game has no clock around its parts, so every step's weather is run once more, and timed. The road's
-// step is run in place of the game's own.
+// The game does not time its parts. So the weather of every step is run once more here, and timed. The road's
+// step is timed here, too, and left out of the game's step.
 void RaceInTheRain(Costs& costs) {
     constexpr int cars = 104, roadPass = 8, roadPhases = 50;
     Session session;

@@ -16,7 +16,7 @@
 
 namespace {
 
-// From the cockpit, at the back of the grid: all cars are in view.
+// The view from the cockpit of the last car on the grid: all others are in view.
 struct Grid {
     Session session{1, {}, Session::inSmallWindow};
 
@@ -35,7 +35,7 @@ void DrawFrame(benchmark::State& state) {
     for (auto _ : state) game->RunPass();
 }
 
-// Spread along the grid, so that the cars push them about. Moving and drawing.
+// Moves and draws smoke particles, spread along the grid so that the cars push them about.
 void MoveParticles(benchmark::State& state, Session& session) {
     Reaction smoke;
     smoke.type = RT_TIRESMOKE, smoke.particleCount = 10000, smoke.growth = {1, 1, 1};

@@ -19,7 +19,7 @@
 
 namespace {
 
-// All cars anew, with the track staying as it is.
+// Loads all cars anew, and leaves the track as it is.
 bool ReloadCars() {
     dynMan->Post();
     tireManager.ScanBrands();
@@ -137,7 +137,7 @@ class ToolTarget : public FuzzTarget {
                 {"physics", "devtools/physicseditor/modelfile", "devtools/physicseditor/graphicsreps"},
                 RunMechanism,
                 {SmallRace::ExampleFile("pTool/default.ini"), SmallRace::ExampleFile("pTool/prototype.ini")});
-        // The tables of a tyre are long and have a checksum: the lines before them are changed.
+        // The tables of a tyre are long and have a checksum, so only the lines before them are changed.
         const std::string tyre = SmallRace::ExampleFile(carFolder + "wren_front.tgm");
         const size_t tables = tyre.find("[LookupData]");
         readers.push_back(
@@ -168,7 +168,7 @@ class ToolTarget : public FuzzTarget {
         return rig.tire.IsLoaded();
     }
     static bool AnalyseTyre() {
-        constexpr size_t mostPoints = 5000;  // more are sound, and only take time
+        constexpr size_t mostPoints = 5000;  // more would be valid, but only take time
         QuasiStaticTireModel model(false);
         if (!model.ReadContents("construction.tgm", nullptr)) return false;
         if (uint64_t(model.NumSections) * model.NumLayers * model.nodes.size() > mostPoints) return false;

@@ -97,7 +97,7 @@ class PictureTarget : public FuzzTarget {
             }
         return file.bytes;
     }
-    // Of 2 x 2 pixels with 24 bits each, and their mask.
+    // A cursor of 2 x 2 pixels with 24 bits each, and their mask.
     static std::string MakeCursorFile() {
         constexpr uint32_t headerSize = 22, infoSize = 40, pixelsSize = 24;
         ByteWriter file;
@@ -107,7 +107,7 @@ class PictureTarget : public FuzzTarget {
         return file.bytes;
     }
 
-    // Sound pictures may be far larger than their files, and only take time.
+    // Valid pictures may be far larger than their files. They are left out, since they only take time.
     static bool IsHuge(std::string_view name) {
         const auto info = GetTextureFileInfo(name);
         return info && int64_t(info->width) * info->height > 512 * 512;
@@ -249,7 +249,8 @@ class MeshTarget : public FuzzTarget {
         return true;
     }
     static bool Show(Scene& scene) {
-        scene.flags &= ~Scene::animateTextures;  // the frames move its clock
+        // Animations move by `frameStep`, not by the clock on the wall.
+        scene.flags &= ~Scene::animateTextures;
         scene.frameStep = 0.2;
         for (int frame = 0; frame < 3; ++frame) scene.Render(false);
         CollisionMesh ground;

@@ -25,7 +25,7 @@ namespace {
 std::unique_ptr<FuzzTarget> target;
 std::map<const Reader*, Mutator> mutators;
 std::string folder;
-std::string_view running;  // the input
+std::string_view running;  // the input that is being tried
 
 const TargetKind& FindKind(std::string_view name) {
     const auto found = std::ranges::find(GetTargetKinds(), name, &TargetKind::name);
@@ -47,7 +47,7 @@ void SowSeeds() {
 
 }  // namespace
 
-// A serious fault in a menu script ends the program. Here it ends only the input.
+// A serious fault in a menu script ends the program. Here it ends only the trial of this input.
 struct ProgramEnded {};
 [[noreturn]] void EndProgram(int status) asm("_Exit");
 [[noreturn]] void EndProgram(int status) {
@@ -66,7 +66,8 @@ extern "C" int LLVMFuzzerInitialize(int* count, char*** arguments) {
     std::filesystem::create_directories(folder + "/finds");
     // The shader compiler runs in a process of its own, which may die without making a find.
     pthread_atfork(nullptr, nullptr, [] { __sanitizer_set_death_callback(nullptr); });
-    // The target stays in the midst of its session, which the program's globals must not be torn out of.
+    // The target is still in the middle of a session, so the program ends without destroying the globals that
+    // the session uses.
     on_exit([](int status, void*) { _exit(status); }, nullptr);
     return 0;
 }
@@ -81,7 +82,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     return 0;
 }
 
-// An input stays with its reader.
+// Leaves the first byte as it is, so that an input stays with its reader.
 extern "C" size_t LLVMFuzzerCustomMutator(uint8_t* data, size_t size, size_t maxSize, unsigned seed) {
     if (size == 0 || maxSize < 2) return size;
     const std::string_view input(reinterpret_cast<const char*>(data), size);
@@ -91,7 +92,7 @@ extern "C" size_t LLVMFuzzerCustomMutator(uint8_t* data, size_t size, size_t max
     return 1 + content.copy(reinterpret_cast<char*>(data + 1), maxSize - 1);
 }
 
-// Undefined behaviour is told once for each place, and the run goes on.
+// Undefined behaviour is reported once for each place in the code, and the run goes on.
 extern "C" void __ubsan_on_report() {
     const char *kind, *message, *file;
     unsigned line, column;

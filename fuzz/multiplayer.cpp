@@ -14,7 +14,7 @@
 
 namespace {
 
-// One for each rule that lets a node of that standing send.
+// A message of each type that the rules let a node of that standing send.
 Seeds MakeMessageSeeds(Standing sender) {
     Seeds seeds;
     for (const MessageRule& rule : GetMessageRules())
@@ -27,14 +27,14 @@ Seeds MakeMessageSeeds(Standing sender) {
     return seeds;
 }
 
-// As in a step.
+// Hands the message over under the step lock, as a step does.
 void Receive(NetBytes message, int node) {
     const StepLock lock;
     netComm->receiver->Receive(message, node);
 }
 
-// An input is a row of messages, which their code words divide. They are of the present session and moment,
-// unless their time stamp is odd.
+// An input is a row of messages, each as long as its code word says. A message gets the present session and
+// time, unless its time stamp is odd.
 void ReceiveAll(std::string_view input, int node, const std::function<void()>& step) {
     constexpr int mostMessages = 8;
     ByteReader in(AsBytes(input));
@@ -56,7 +56,7 @@ void ReceiveAll(std::string_view input, int node, const std::function<void()>& s
     }
 }
 
-// As if the node had published it.
+// Takes a player's record as if the node had published it.
 bool TakeRecord(std::string_view record, int node, const NetPlayerInfo& own,
                 const std::function<void()>& step) {
     for (const std::string& bytes : {std::string(record), own.Write()}) {
@@ -144,7 +144,7 @@ class HostTarget : public FuzzTarget {
         return true;
     }
 
-    static constexpr int mostVehicles = 8;  // more only take time
+    static constexpr int mostVehicles = 8;  // more vehicles only take time
     std::optional<ServerRig> rig;
     Guest *driver = nullptr, *spectator = nullptr;
     bool running = false;
@@ -183,7 +183,8 @@ class ClientTarget : public FuzzTarget {
 
     void Join() {
         if (host && IsRacing())
-            return (void)host->Take(EventCategory::comm, 0);  // it passes over all that has come
+            // Drops all messages that have come: none has this category.
+            return (void)host->Take(EventCategory::comm, 0);
         client.Unload();
         netComm->LeaveSession();
         host.emplace().session = SessionNumber::race;

@@ -57,7 +57,7 @@ bool Mutator::Change(std::string& input, unsigned seed) {
     if (input.size() < sizeof(double) || Below(isText ? 5 : 2) == 0) return false;
     if (!isText) return ChangeBinaryNumber(input), true;
 
-    // Most of these readers are slow to use, so a long file gets several changes at once.
+    // Most readers of text are slow to run, so a long file gets several changes at once.
     Lines lines = Split(input, '\n');
     for (size_t left = 1 + Below(std::min<size_t>(1 + lines.size() / 8, 20)); left > 0; --left)
         ChangeText(lines);

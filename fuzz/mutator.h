@@ -10,7 +10,7 @@ class Mutator {
   public:
     explicit Mutator(const Reader& reader);
 
-    // Comments would draw most of the changes to themselves.
+    // Gives the seed without its comments, which would draw most of the changes to themselves.
     [[nodiscard]] std::string Shorten(const std::string& seed) const;
     // False, with nothing changed, when it leaves this turn to the fuzzer's own changes of single bytes.
     bool Change(std::string& input, unsigned seed);

@@ -12,7 +12,8 @@
 
 namespace {
 
-// An input is a row of pieces, each a byte of its way and kind, a byte of its length, and the payload.
+// An input is a row of pieces. Each has a byte of `PieceBits`, which tells how and as what it is sent, a byte
+// for its length, and the payload.
 enum PieceBits : uint8_t { kindBits = 0x0F, overUdp = 0x10, unframed = 0x20 };
 
 std::string Piece(NetMessageKind kind, const std::string& payload, uint8_t way = 0) {
@@ -30,7 +31,8 @@ void SendPieces(std::string_view input, RawTcp& tcp, RawUdp& udp, uint16_t port)
     }
 }
 
-// The node finds all of it waiting, and then the end of the stream.
+// Sends the input while the node's thread stands still. The node then finds all of it waiting, and the end of
+// the stream.
 void Deliver(std::string_view input, TestNode& node, RawTcp& tcp, RawUdp& udp) {
     node->SuspendThread();
     SendPieces(input, tcp, udp, node.Port());
@@ -89,7 +91,7 @@ class PacketTarget : public FuzzTarget {
         TestNode host;
         if (!host.Host(8)) return false;
         RawClient peer(host);
-        // Until it has taken the connection, the host would not read it together with the datagrams.
+        // Only a host that has accepted the connection reads it together with the datagrams.
         if (!host.Hears("Created new TCP Socket")) return false;
         Deliver(input, host, peer.tcp, peer.udp);
         return true;
@@ -164,7 +166,8 @@ class WebTarget : public FuzzTarget {
         const JSON_Object* const fields = entry ? entry->Get<JSON_Object>("fields") : nullptr;
         return fields && ServerListing::FromFields(*fields);
     }
-    // The service answers with the own address, which begins with a digit, and then to the registration.
+    // The service first answers with the host's own address, which begins with a digit, and then to the
+    // registration. The input is used for both answers.
     static bool Register(std::string_view answer) {
         ServiceDouble service;
         Matchmaker matchmaker;

@@ -31,7 +31,7 @@ namespace {
 
 const std::string userFolder = "Forgeyard/UserData/", profileFolder = userFolder + "Tess/";
 
-// The program starts as far as to find that it runs already.
+// Starts the program, which reads its start-up files and ends when it finds another instance running.
 class StartTarget : public FuzzTarget {
   public:
     StartTarget() {
@@ -48,11 +48,11 @@ class StartTarget : public FuzzTarget {
   private:
     void Start() {
         (void)RunProgram("");
-        // What the command line may have changed for good.
+        // Takes back what the command line may have changed for the whole process.
         std::filesystem::current_path(start.folder);
         platform::SetProcessorMask(UINT64_MAX), platform::SetProcessPriority(platform::Priority::normal);
     }
-    // The folder is made, so it must not lie just anywhere.
+    // The program creates the folder that the text names, so the text must not lead to any place outside.
     bool FindDataFolder(std::string_view text) {
         if (text.find("..") != std::string_view::npos) return false;
         WriteBytes("Core/data.path", "made/" + std::string(text));
@@ -86,7 +86,7 @@ class ModTarget : public FuzzTarget {
   private:
     bool Load() {
         race.Unload();
-        ClearVehicleCatalogue();  // it would keep what it has read
+        ClearVehicleCatalogue();  // the catalogue would keep what it has read
         playerFile->gameDescription.Set("example.kvn");
         game->LoadStartMod();
         if (!race.Reload()) return false;
@@ -139,7 +139,7 @@ class ProfileTarget : public FuzzTarget {
         for (const char* name : {"Tess.plr", "Controller.ini", "example.cch"})
             sound[profileFolder + name] = ReadBytes(profileFolder + name);
     }
-    // A session saves the profile, with all that it has taken from the input.
+    // Puts the profile's files back. A session saves them, with all that it has taken from the input.
     void RestoreProfile() {
         race.Unload();
         std::filesystem::remove_all(profileFolder);
@@ -147,7 +147,7 @@ class ProfileTarget : public FuzzTarget {
         (void)playerFile->LoadFile("Tess\\Tess.plr");
     }
     bool Play() {
-        constexpr int mostOpponents = 2;  // more are sound, and only take time
+        constexpr int mostOpponents = 2;  // more would be valid, but only take time
         controller->LoadForProfile("");
         bool played = playerFile->LoadFile("Tess\\Tess.plr");
         race.SetOpponents(std::min<int>(playerFile->Current().opponents, mostOpponents));
@@ -176,7 +176,7 @@ class ProfileTarget : public FuzzTarget {
         settings.FillFromLocal();
         return settings;
     }
-    // As on joining.
+    // Applies a host's settings, as a client does on joining.
     bool UseHostSettings(std::string_view bytes) {
         const std::optional<NetSessionSettings> settings = NetSessionSettings::Read(AsBytes(bytes));
         const bool installed = settings && !settings->Apply();
@@ -258,7 +258,7 @@ class MenuTarget : public FuzzTarget {
         }
         return pages;
     }
-    // Those that the text names.
+    // The fonts and attribute sets that the text names.
     static std::string FindDefinitions(const std::string& script, const std::string& text) {
         std::string found;
         for (const std::string kind : {"\nOPTIONSFONT=", "\nATTRIBUTESET="})
@@ -270,7 +270,7 @@ class MenuTarget : public FuzzTarget {
         return found + '\n';
     }
 
-    // Every page is entered and drawn, and the builder writes the script back.
+    // Enters and draws every page, and lets the menu builder write the script back.
     bool Browse() {
         CloseOptionsScreens();
         menuResult = MenuResult::none;

@@ -18,7 +18,7 @@ namespace {
 
 const MaterialTable looks{{"ROAD", {.texture = ""}}};
 
-// These two write a mesh, and give its instance for the scene file.
+// `SaveGround` and `SaveLine` write a mesh, and return the lines of its instance for the scene file.
 std::string SaveGround(const std::string& folder) {
     constexpr float reach = 150, tile = 50;  // m
     MeshBuilder mesh("RACESURFACE");
@@ -77,7 +77,7 @@ void SimplifyCar(const StartFolder& start) {
     }
 }
 
-// Any picture will do for any other, whatever its name.
+// Replaces every picture by a tiny one. Readers go by a file's content, so its extension does not matter.
 void ShrinkPictures(const StartFolder& start) {
     const std::string tiny = start.Read("Core/slresources/NOCLOUD.DDS");
     for (const std::string& folder : {carFolder, carFolder + "wrenSkins/", std::string("Core/slresources/"),
@@ -124,7 +124,9 @@ bool SmallRace::Reload(const std::function<void()>& choose) {
 }
 
 bool SmallRace::RestartWith(const std::function<void()>& reload) {
-    constexpr int mostRestarts = 20;  // some materials go only with the track
+    // After so many restarts the whole session is loaded anew, since some materials are released only with
+    // the track.
+    constexpr int mostRestarts = 20;
     if (!isReady || ++restarts > mostRestarts) return Reload();
     game->EndRun();
     reload();

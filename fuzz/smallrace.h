@@ -13,7 +13,8 @@ class SmallRace : public Session {
     explicit SmallRace(Sound sound = silent);
     static void CutDown(StartFolder& folder);
 
-    static std::string ExampleFile(const std::string& path);  // as it was before
+    // The example's file as it was before it was cut down.
+    static std::string ExampleFile(const std::string& path);
     // Loads the session anew and drives. False when it cannot be loaded.
     bool Reload(const std::function<void()>& choose = {});
     // Begins the loaded session anew with just a part of it loaded again, which takes a fraction of the time.
@@ -23,6 +24,6 @@ class SmallRace : public Session {
     void DriveInEveryView();
 
   private:
-    bool isReady = false;  // the session stands
-    int restarts = 0;      // since it was loaded
+    bool isReady = false;  // a session is loaded
+    int restarts = 0;      // since the session was loaded
 };

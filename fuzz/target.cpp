@@ -39,7 +39,7 @@ std::string ReadBytes(const std::string& path) {
 
 void WriteBytes(const std::string& path, std::string_view bytes) {
     fs::create_directories(fs::absolute(path).parent_path());
-    fs::remove(path);  // it may be a link to the example's own
+    fs::remove(path);  // it may be a link to the example's own file
     std::ofstream(path, std::ios::binary) << bytes;
 }
 

@@ -15,9 +15,10 @@ using Seeds = std::vector<std::string>;  // inputs that are sound, from which th
 
 struct Reader {
     std::string name;
-    // How the paths of its sources below src/ begin. Their quoted texts are the words that it may know.
+    // How the paths of the reader's source files begin, below src/. The quoted texts in these files are the
+    // words that the reader may know.
     std::vector<std::string> sources;
-    std::function<bool(std::string_view)> use;  // false when it refuses them
+    std::function<bool(std::string_view)> use;  // false when the reader refuses the bytes
     Seeds seeds;
 };
 
@@ -41,11 +42,11 @@ class FuzzTarget {
 
 struct TargetKind {
     std::string_view name;
-    std::unique_ptr<FuzzTarget> (*make)();  // one at a time: most have the game's components
+    std::unique_ptr<FuzzTarget> (*make)();  // one target at a time, since most have the game's components
 };
 std::span<const TargetKind> GetTargetKinds();
 
-// Paths as on disk, bytes as they stand.
+// Paths are those on disk, and the bytes stay as they are.
 std::string ReadBytes(const std::string& path);
 void WriteBytes(const std::string& path, std::string_view bytes);
 inline std::span<const uint8_t> AsBytes(std::string_view text) {

@@ -68,7 +68,7 @@ class PathTarget : public FuzzTarget {
     PathTarget() {
         race.Reload();
         const auto reload = [this] { return Reload(); };
-        (void)aiDatabase->WriteAIW();  // with all that the program writes
+        (void)aiDatabase->WriteAIW();  // so that the seed has all that the program writes
         const std::string written = ReadBytes(pathFile);
         WriteBytes(pathFile, RingTrack::Text());
         AddFile(pathFile, {"ai/path/aiwfile", "ai/path/pathsettings"}, reload, {written});
@@ -90,7 +90,7 @@ class PathTarget : public FuzzTarget {
     }
 
   private:
-    // Of a modelling tool's export: a stretch of the ring.
+    // A stretch of the ring, as a shape in the export of a modelling tool.
     static std::string Shape(const char* name, int first, int waypoints, float radius) {
         constexpr int spacing = 4;  // waypoints
         std::string text = FormatText("*NODE_NAME \"%s\"\n*SHAPE_VERTEXCOUNT %d\n", name,
@@ -110,7 +110,7 @@ class PathTarget : public FuzzTarget {
         race.Drive(40);
         return aiDatabase->IsMainPathComplete();
     }
-    // In the editor, which stays open from one input to the next.
+    // Loads the pit locations in the path editor, which stays open from one input to the next.
     bool LoadPitSpots() {
         const BarHand bar{[this] { race.Run(race.stepsPerFrame * Game::stepLength); }};
         if (!waypointEditor->IsActive()) race.Reload(), bar.Press("Enter AIW Editor");
@@ -143,7 +143,7 @@ class PresentationTarget : public FuzzTarget {
     }
 
   private:
-    // The first block with each set of keys.
+    // Of all blocks with the same keyword and number of lines, keeps the first.
     static Seeds OneOfEachKind(const std::string& file) {
         std::map<std::string, std::string> blocks;
         for (size_t start = 0, end; (end = file.find("\n}", start)) != std::string::npos; start = end + 2) {
@@ -201,7 +201,7 @@ class ReplayTarget : public FuzzTarget {
         race.Slot(1).scoring->PostDNF();
         race.Run(shortestSaved);
         race.Unload();
-        // One that is cut short plays as far as it goes.
+        // A replay that is cut short plays as far as it goes.
         std::filesystem::resize_file(platform::DiskPath(replayMan->lastSavedName), seedSize);
         AddFile(platform::DiskPath(replayMan->lastSavedName), {},
                 [this, name = replayMan->lastSavedName] { return Play(name); });
@@ -209,7 +209,7 @@ class ReplayTarget : public FuzzTarget {
 
   private:
     bool Play(const std::string& name) {
-        // A file that is refused would leave an ordinary session, which takes as long to load.
+        // The trial of a file that the game refuses ends here: the game would only load an ordinary session.
         SmartFile file;
         ReplayHeader::Body body;
         if (!file.OpenRead(name) || !ReplayHeader().ReadHeader(file, body).empty()) return false;

@@ -1,7 +1,7 @@
 # Sourced by whatever runs the program or its tests without a person.
 export KELVANE_UNATTENDED=1 LIBGL_ALWAYS_SOFTWARE=1 ALSOFT_DRIVERS=null
-# Mesa's software renderer draws on the caller's thread. With threads of its own it wakes whoever waits for a
-# picture through a lock that may be gone, and now and then ends a program at rest in the menus:
+# Mesa's software renderer draws on the caller's thread. With threads of its own it wakes the thread that
+# waits for a picture through a lock that may be gone. Now and then that ends a program at rest in the menus:
 # "malloc(): ... list corrupted", "free(): double free" or a segmentation fault.
 export LP_NUM_THREADS=0
 export DBUS_SESSION_BUS_ADDRESS=disabled:  # else SDL starts a bus of its own, and may wait for it for ever

@@ -26,7 +26,7 @@ void PlanWeather() {
     constexpr WeatherNode fair{.Sky = 1, .Temperature = 20, .Humidity = 50, .WindSpeed = 3};
     constexpr WeatherNode rain{
         .Sky = 8, .RainChange = 100, .RainDensity = 1, .Temperature = 14, .Humidity = 95, .WindSpeed = 7};
-    // One for every two hours, from two in the afternoon.
+    // One node for every two hours, from two in the afternoon.
     weatherSchedule.lists[WeatherSchedule::race] = {fair, fair, rain, fair, fair, fair,
                                                     rain, rain, fair, fair, rain, fair};
 }
@@ -140,7 +140,7 @@ struct Sighting {
 };
 
 void CheckReplay(Session& session, const std::vector<Sighting>& sightings) {
-    constexpr float near = 3;  // m; a jump lands on a hundredth of a second or so
+    constexpr float near = 3;  // m; a jump in the replay is off by a hundredth of a second or so
     std::printf("the replay has %.0f MB\n", GetMegabytes(replayMan->lastSavedName));
     const bool loaded = session.Load([] {
         replayMan->playbackFile = replayMan->lastSavedName;

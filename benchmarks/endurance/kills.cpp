@@ -33,7 +33,8 @@ const std::string setupFile = profile + "mine.svm";
 
 // --- the player's files carry the number of their round -------------------------------------------
 
-// The controls have theirs as a steering wheel's range, and so the numbers begin anew after that many.
+// The file of the controls keeps the number as the steering wheel's range. That has a limit, so the numbers
+// begin anew after `rounds`.
 constexpr int leastRange = 40, rounds = 1400;
 
 bool SavePlayersFiles(int round) {
@@ -44,10 +45,11 @@ bool SavePlayersFiles(int round) {
     return playerFile->Save() && SavePlayerSetupAs(setupFile);
 }
 
-// The kill may have come before or after each file of the round that followed. Gives the number of bad files.
+// Each file must be of the last finished round, or of the next one, in which the kill came. Returns the
+// number of bad files.
 int CheckPlayersFiles(int finished) {
     PlayerGarageSetup.notes.clear();
-    controller->LoadForProfile("");  // the same file would not be read twice
+    controller->LoadForProfile("");  // otherwise the controller would not read the same file again
     const bool profileRead = playerFile->LoadFile("Ann\\Ann.plr"),
                setupRead = PlayerGarageSetup.ReadFile(setupFile);
     const std::pair<const char*, int> found[] = {
@@ -77,7 +79,8 @@ std::vector<EditedFile> ListEditedFiles() {
             {GetHudLayoutPath(), [] { return WriteHudLayout(hudLayout); }}};
 }
 
-// Laying the path on the ground anew may move a last digit, so a file counts as whole by its lines.
+// A file is whole when it has all its lines. Their text may differ in a last digit, since the editor lays the
+// path on the ground anew.
 bool IsWhole(const EditedFile& file, const std::string& found) {
     return !found.empty() && std::ranges::count(found, '\n') == std::ranges::count(file.whole, '\n');
 }
@@ -89,7 +92,7 @@ bool IsWhole(const EditedFile& file, const std::string& found) {
     _exit(1);
 }
 
-// False when the victim has ended by itself.
+// Starts a copy of the process that saves, and kills it. False when the copy has ended by itself.
 bool KillAfter(std::chrono::microseconds wait, std::atomic<int>& finished, const EditedFile& edited) {
     const pid_t victim = fork();
     if (victim < 0) return false;
@@ -100,7 +103,7 @@ bool KillAfter(std::chrono::microseconds wait, std::atomic<int>& finished, const
     return waitpid(victim, &status, 0) == victim && WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL;
 }
 
-// The newest of the files that were never finished.
+// The time of the newest temporary file that a kill has left behind.
 std::filesystem::file_time_type FindLastLeftover(const Session& session) {
     auto last = std::filesystem::file_time_type::min();
     for (const auto& entry : std::filesystem::recursive_directory_iterator(session.folder))
@@ -112,9 +115,10 @@ std::filesystem::file_time_type FindLastLeftover(const Session& session) {
 }  // namespace
 
 void KillWhileSaving(int kills) {
-    constexpr int longestWait = 100000;  // microseconds: some rounds
+    constexpr int longestWait = 100000;  // microseconds, in which several rounds are saved
     Session session;
-    playerFile->recordReplays.SetClamped(false);  // a copy of the process has no writer's thread
+    // Off, since only this process has the thread that writes replays, not its copies.
+    playerFile->recordReplays.SetClamped(false);
     if (!playerFile->CreateProfile("Ann") || !session.Load() || !SavePlayersFiles(0))
         throw std::runtime_error(session.ReadTrace());
     std::vector<EditedFile> edited = ListEditedFiles();

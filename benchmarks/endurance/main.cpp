@@ -1,4 +1,4 @@
-// Picks the long run that the command line names, and keeps the verdict.
+// Starts the long run that the command line names, and returns 1 when a demand of it has failed.
 #include <malloc.h>
 #include <unistd.h>
 

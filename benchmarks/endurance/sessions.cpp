@@ -39,7 +39,8 @@ void Choose(const Visit& visit) {
     settings.formationLap.SetClamped(0);
 }
 
-// Gives the level of the loudest moment. Frames are few, for drawing takes the software renderer long.
+// Lets the AI drive the player's car, and returns the level of the loudest moment. There is only one frame a
+// second, since the software renderer is slow.
 double DriveFor(GameMenus& menus, int seconds) {
     menus.Drive();
     dynMan->GetPlayerSlot()->ToggleAIControl();
@@ -53,9 +54,9 @@ double DriveFor(GameMenus& menus, int seconds) {
     return loudest;
 }
 
-// True when it has come to the race, and that was heard.
+// True when the weekend has come to its race, and the race was heard.
 bool SpendWeekend(GameMenus& menus) {
-    constexpr int awayFromGrid = 15;  // s
+    constexpr int awayFromGrid = 15;  // s of driving, after which the car has left the grid
     menus.StartSession();
     DriveFor(menus, 2);
     menus.Click(APP_Button_NextSession);
@@ -84,7 +85,8 @@ void LoadSessionsInARow(int count) {
     }
     Demand(raced == count, "each weekend has come to its race and back to the menus");
 
-    // The first round fills the caches. The renderer lets go of some memory only later, so the least counts.
+    // The first round does not count, since it fills the caches. Of each later round the least value counts,
+    // since the renderer lets go of some memory only after a while.
     if (count < 3 * visitsInARound) return;
     const auto findLeast = [](auto round) { return std::ranges::min(round, {}, &Resources::heap); };
     const Resources early = findLeast(std::span(after).subspan(visitsInARound, visitsInARound)),

@@ -30,6 +30,6 @@ const auto& Once() {
     return result;
 }
 
-// Runs the figures, five times each, and prints the medians. To be returned from main.
+// Runs the figures, five times each, and prints the medians. Return its result from main.
 // BENCHMARK_FILTER=REGEX in the environment picks figures by their names.
 int RunFigures(const std::vector<SpeedFigure>& figures);

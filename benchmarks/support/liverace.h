@@ -16,11 +16,11 @@
 class LiveRace {
   public:
     struct Errors {
-        double clock = 0;  // s, the largest of either client's beside the server's
-        double car = 0;    // m, the largest between the driver's car and the watcher's
+        double clock = 0;  // s, the largest difference between a client's clock and the server's
+        double car = 0;    // m, the largest distance between the driver's car and where the watcher sees it
     };
 
-    // Before this process has a second thread.
+    // To be called before this process has a second thread, since it forks.
     static Errors Measure() {
         void* shared =
             mmap(nullptr, sizeof(LiveRace), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
@@ -87,7 +87,7 @@ class LiveRace {
 
     void Serve() {
         const ServerRig rig;
-        mpFile->pauseWhileZeroPlayers.SetClamped(false);  // or its clock stops before the watcher has done
+        mpFile->pauseWhileZeroPlayers.SetClamped(false);  // or the server's clock stops too early
         const std::jthread scribe([this](const std::stop_token& stop) {
             for (; !stop.stop_requested(); platform::SleepMs(interval * 1000)) {
                 if (game->GetState() != GameState::Run) continue;

@@ -11,7 +11,7 @@ inline void LoadOrThrow(Session& session) {
     if (!session.Load()) throw std::runtime_error(session.ReadTrace());
 }
 
-// Up to the green light, with the AI in the player's car too.
+// Runs a race up to its green light. The AI drives the player's car, too.
 inline void StartRace(Session& session, int cars, int laps = 10) {
     session.SetUpRace(cars - 1, laps);
     LoadOrThrow(session);

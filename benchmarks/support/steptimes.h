@@ -1,5 +1,5 @@
-// What each step of a run costs, where the same run is made more than once. A step costs the least of its
-// times: more than that is what the machine did meanwhile.
+// What each step of a run costs, where the same run is made more than once. Of a step's times the least
+// counts: the rest of the longer ones went to other work of the machine.
 #pragma once
 
 #include <algorithm>
@@ -20,8 +20,8 @@ class StepTimes {
         total += time, ++taken;
     }
 
-    // All in ms.
-    double GetMean() const { return total / double(taken); }  // of all times, as they were
+    // Times in ms.
+    double GetMean() const { return total / double(taken); }  // of all times, not of the least ones
     double GetLongest() const { return std::ranges::max(times); }
     double GetSlow() const {  // what 99.9 % of the steps stay under
         std::vector<double> sorted = times;
