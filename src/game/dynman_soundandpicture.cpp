@@ -65,7 +65,7 @@ class Noises {
 // the mean throttle, or it would stutter.
 float ShareOfNewThrottle(const VehicleSlot& slot) {
     constexpr double evenedOver = 0.2;  // s
-    return slot.IsPlayer() && slot.GetControlMode() != aiKinematic
+    return slot.IsPlayer() && slot.vehicle->graphics->controlMode != aiKinematic
                ? 1
                : 1 - float(std::exp(-vidMan->frameTime / evenedOver));
 }
