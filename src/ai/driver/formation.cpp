@@ -96,14 +96,10 @@ float FollowInOrder(AIDriver& driver) {
                                  waits ? trackOrder.GetAlongside(*driver.slot) : nullptr);
 }
 
-// Where there are two lines, who is to follow a car that is still behind does not wait for it: it comes by
-// on the other line, and the queue stays together. Only those ahead of the leader slow down to let him past.
+// Where there are two lines, a driver who waits for a car that is still behind keeps moving: that car has
+// room to come by, and the others are not held up.
 float KeepMoving(const AIDriver& driver, float cap) {
-    if (driver.line.drivingLineCount < 2) return cap;
-    const VehicleScoring& scoring = *driver.slot->scoring;
-    const VehicleSlot* const leader = trackOrder.SlotAtIndex(0);
-    const bool keepsPace = scoring.GetFollowDistance() < 0 && leader && scoring.GetDistanceTo(*leader) > 0;
-    return std::max(cap, (keepsPace ? 1 : 0.75f) * FormationSpeed());
+    return driver.line.drivingLineCount >= 2 ? std::max(cap, 0.75f * FormationSpeed()) : cap;
 }
 
 bool MayLeaveLineFor(const AIDriver& driver, int lineId) {
