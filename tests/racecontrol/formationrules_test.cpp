@@ -258,6 +258,27 @@ TEST(FormationRules, TheLeaderMustNotRushAheadOfTheGreenFlag) {
     EXPECT_EQ(scoring.CountDriveThruPenalties(), 2);
 }
 
+TEST(FormationRules, TheGreenFlagFallsWhereverALappedCarIsBesideTheLeader) {
+    RuleSession session;
+    session.SelectTrack("Rookmoor");
+    session.StartRace(1, 9);
+    trackOrder.Clear();
+    trackOrder.first.Insert(0, 0, true), trackOrder.second.Insert(0, 1, true);
+    trackOrder.lastChange = 0;
+    steward->caution.restartMargin = 100;
+    constexpr float speed = 48, step = speed * 0.07f;  // m/s, m between two decisions
+    for (const int slot : {0, 1}) session.Car(slot).velocity = {0, 0, speed};
+    for (const float ahead : {-20, 0, 40, 90}) {
+        bool falls = false;
+        for (float way = 0.8f * field::LapLength(); way < field::LapLength(); way += step) {
+            session.Scoring(0).lapDistance = way;
+            session.Scoring(1).lapDistance = std::fmod(way + ahead, field::LapLength());
+            falls |= steward->CanGoGreen(false);
+        }
+        EXPECT_TRUE(falls) << ahead;
+    }
+}
+
 TEST(FormationRules, TheLeadersCautionLapsAreGainedOnlyOnASafetyCar) {
     for (const bool safetyCar : {true, false}) {
         RuleSession session;

@@ -244,6 +244,7 @@ bool Steward::CanGoGreen(bool early) {
     const float lead = early ? starterLead : 0;
     // When everybody has left the formation, the standings say who is to get the green flag.
     const VehicleSlot& head = trackOrder.SlotAtIndex(0) ? *trackOrder.SlotAtIndex(0) : GetLeader();
+    const VehicleSlot* const alongside = field::Find(trackOrder.second.SlotAt(0));
     const float distance = head.scoring->lapDistance;
     if (safetyCar.deployed) return caution.holdGreen = false;
 
@@ -254,12 +255,17 @@ bool Steward::CanGoGreen(bool early) {
         }
         return caution.holdGreen = false;
     }
-    if (const auto zone = FindRunningStartDistance(); zone && !ReachesLineWithin(head, lastChance))
-        if (field::ShorterWay(distance - *zone) < caution.restartMargin - lead) return false;
+    const auto alongsideReachesLine = [&](float seconds) {
+        return alongside && ReachesLineWithin(*alongside, seconds);
+    };
+    if (const auto zone = FindRunningStartDistance(); zone && !ReachesLineWithin(head, lastChance)) {
+        // A lapped car that runs just ahead of the leader has its last chance before his.
+        const float past = field::ShorterWay(distance - *zone);
+        const bool isLastChance = past > 0 && alongsideReachesLine(lastChance);
+        if (past < caution.restartMargin - lead && !isLastChance) return false;
+    }
     if (early) return true;
-    const VehicleSlot* alongside = field::Find(trackOrder.second.SlotAt(0));
-    if (ReachesLineWithin(head, tooLate) || (alongside && ReachesLineWithin(*alongside, tooLate)))
-        return false;
+    if (ReachesLineWithin(head, tooLate) || alongsideReachesLine(tooLate)) return false;
 
     if (IsControlActive(CC_Framerate) && IsControlActive(CC_CPUTime))
         PostAddMessageEvent("DEV: faking a withheld green");
