@@ -399,21 +399,34 @@ class OvalCaution : public Race {
             throw std::runtime_error("no queue");
         Run(20);
     }
+
+    void PutBehindQueue(const VehicleSlot& car) {
+        const Waypoint* road = trackOrder.SlotAtIndex(3)->aiDriver->route.Behind();
+        for (float way = 0; way < 12; road = road->prev) way += road->prev->segmentLength;
+        const WaypointLine& line = LineOf(*road, LineId::right);
+        car.vehicle->SetReferencePose(line.orientation, line.point, true);
+        car.vehicle->SetForwardSpeed(steward->rules.formationSpeed);
+    }
 };
 
 TEST(Racing, UnderACautionTheLeaderGetsPastThoseWhoHaveComeByHim) {
     OvalCaution race;
     const VehicleSlot& leader = *trackOrder.SlotAtIndex(0);
-    const Waypoint* road = trackOrder.SlotAtIndex(3)->aiDriver->route.Behind();
-    for (float way = 0; way < 12; road = road->prev) way += road->prev->segmentLength;
-    const WaypointLine& line = LineOf(*road, LineId::right);
-    leader.vehicle->SetReferencePose(line.orientation, line.point, true);
-    leader.vehicle->SetForwardSpeed(steward->rules.formationSpeed);
+    race.PutBehindQueue(leader);
     const auto isAhead = [&](const VehicleSlot* other) {
         return other != &leader && leader.scoring->GetDistanceTo(*other) > 0;
     };
     EXPECT_TRUE(race.RunUntil([&] { return std::ranges::none_of(race.field, isAhead); }, 40));
     EXPECT_LT(race.hardestKnock, 2);
+}
+
+TEST(Racing, UnderACautionTheQueueKeepsItsPaceWhileACarReturnsToItsPlace) {
+    OvalCaution race;
+    const VehicleSlot &second = *trackOrder.SlotAtIndex(1), &third = *trackOrder.SlotAtIndex(2);
+    race.PutBehindQueue(second);
+    race.Run(4);
+    EXPECT_GT(third.vehicle->GetSpeed(), 0.9f * steward->rules.formationSpeed);
+    EXPECT_TRUE(race.RunUntil([&] { return third.scoring->GetDistanceTo(second) > 0; }, 40));
 }
 
 TEST(Racing, InTheTwoLinesOfARestartNobodyWaitsForACarThatIsALapBehind) {

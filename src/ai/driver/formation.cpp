@@ -96,10 +96,18 @@ float FollowInOrder(AIDriver& driver) {
                                  waits ? trackOrder.GetAlongside(*driver.slot) : nullptr);
 }
 
-// Where there are two lines, a driver who waits for a car that is still behind keeps moving: that car has
-// room to come by, and the others are not held up.
+// Where there are two lines, nobody waits for a car that is still behind: it comes by on the other line, and
+// the queue stays together. Only those ahead of the leader slow down to let him past, and who follows a car
+// drops back a little, so that it gets in from the other line. Nobody queues behind a car that dawdles.
 float KeepMoving(const AIDriver& driver, float cap) {
-    return driver.line.drivingLineCount >= 2 ? std::max(cap, 0.75f * FormationSpeed()) : cap;
+    constexpr float waiting = 0.75f, dawdling = 0.65f;  // shares of the formation speed
+    if (driver.line.drivingLineCount < 2) return cap;
+    const VehicleScoring& scoring = *driver.slot->scoring;
+    const VehicleSlot* const leader = trackOrder.SlotAtIndex(0);
+    const bool isPast = scoring.GetFollowDistance() < 0;
+    if (!isPast && cap > dawdling * FormationSpeed()) return cap;
+    const bool keepsPace = isPast && leader && scoring.GetDistanceTo(*leader) > 0;
+    return std::max(cap, (keepsPace ? 1 : waiting) * FormationSpeed());
 }
 
 bool MayLeaveLineFor(const AIDriver& driver, int lineId) {
