@@ -34,12 +34,23 @@ float SpeedAbreast(const AIDriver& driver, const VehicleSlot& alongside) {
                       pace + std::clamp(behind * 0.5f, 0.0f, pace));
 }
 
+// Whether the green flag was withheld, so that the leader runs one more lap without the safety car. The field
+// closes up on that lap only if he keeps the formation speed.
+bool GoesRoundAgain(const VehicleSlot& leader) {
+    constexpr float lastPartOfLap = 0.75f;
+    const Caution& caution = steward->caution;
+    return caution.state == YellowState::lastLap && dynMan->IsSafetyCarInUse() && !safetyCar.deployed &&
+           safetyCar.lapsRun + leader.scoring->cautionLaps >= caution.laps &&
+           leader.scoring->lapDistance < lastPartOfLap * aiDatabase->lap_length;
+}
+
 float SpeedAtHeadOfLine(AIDriver& driver, const VehicleSlot* alongside) {
     const bool paced = safetyCar.deployed && trackOrder.Contains(*driver.slot);
     // The safety car slows down as it turns off into the pits. The car behind it must not.
     const bool paceCarTurnsOff = paced && dynMan->GetSafetyCar().aiDriver->route.IsOffMainPath();
     if (alongside && (!paced || paceCarTurnsOff) && !driver.route.IsOffMainPath())
         return SpeedAbreast(driver, *alongside);
+    if (GoesRoundAgain(*driver.slot)) return FormationSpeed();
     float gap = closeRange, pace = 2 * FormationSpeed();
     if (paced) {
         const Vehicle& paceCar = *dynMan->GetSafetyCar().vehicle;
