@@ -41,8 +41,7 @@ void OnPitEntry(AIDriver& driver) {
     if (!expected || !IsInOwnPitLane(route)) return;
 
     if (slot.IsPlayer() && !route.inPitLane)
-        if (Waypoint* nearest =
-                aiDatabase->ScanNearestWaypoint(driver.place.position, Waypoint::firstPitLane))
+        if (Waypoint* nearest = aiDatabase->ScanNearestWaypoint(driver.place.position, route.pitLaneId))
             route.lookAhead[1] = route.lookAhead[2] = nearest;
     route.inPitLane = true;
     if (driver.line.drivingLineCount > 1 && route.Ahead())

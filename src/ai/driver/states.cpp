@@ -66,8 +66,7 @@ void WaitInFormationLap(AIDriver& driver) {
 void HeadForPits(AIDriver& driver) {
     DriverRoute& route = driver.route;
     const int branch = route.Ahead()->branchId;
-    if (branch == Waypoint::mainPath)
-        driver.SetRouteId(driver.slot->IsSafetyCar() ? DriverRoute::pitLane : route.pitLaneId);
+    if (branch == Waypoint::mainPath) driver.SetRouteId(route.pitLaneId);
     if (branch == route.pitLaneId) driver.SetRouteId(route.pitPathId);
 }
 
