@@ -74,6 +74,16 @@ TEST(PitMenu, OffersWhatTheCarAllowsAndShowsChanges) {
     EXPECT_EQ(pit.LegalizeCompound(0, 1), 0);
 }
 
+TEST(PitMenu, RefillsWhatTheGarageSaysAlsoInOtherStepsThanItsOwn) {
+    RuleSession session;
+    session.StartRace(0, 9);
+    GarageSetup setup = *session.Car().setup;
+    setup.general[GarageSetup::Pitstop1] = {
+        .min = 0, .step = 5, .choices = 13, .chosen = 8, .valueText = "", .specials = {}};
+    session.Pit().LoadPitMenu(setup, true);
+    EXPECT_EQ(session.Pit().menu[PitEntry::fuel].GetValue(), 40);
+}
+
 TEST(PitMenu, BeginsWithTheTyresOfEachAxleAlsoWhereEachWheelHasItsEntry) {
     constexpr int soft = 0, hard = 1;
     RuleSession session;

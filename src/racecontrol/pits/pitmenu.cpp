@@ -46,7 +46,6 @@ void LoadFuel(PitMenuEntry& entry, const GarageSetup& setup) {
             std::max(entry.count + ToWhole(std::round(entry.base / std::max(entry.step, 0.001))), 1);
         entry.base = 0;
     }
-    entry.Select(setup.general[GarageSetup::Pitstop1].chosen);
 }
 
 void LoadSettings(PitMenu& menu, const GarageSetup& setup) {
@@ -121,8 +120,8 @@ PlannedStops PlanStops(const GarageSetup& setup) {
         const GarageParameter& refill = setup.general[GarageSetup::Pitstop1 + i];
         lap += plan.lapsPerLitre == 0 ? endlessStint
                                       : ToWhole(fuel * plan.lapsPerLitre) - playerFile->raceStintOffset;
-        plan.stops[i] = {lap, refill.chosen};
         fuel = refill.GetValue();
+        plan.stops[i] = {lap, fuel};
     }
     return plan;
 }
@@ -187,6 +186,7 @@ void VehiclePitState::LoadPitMenu(const GarageSetup& setup, bool keepCompounds) 
     params = setup.pitParams;
     ShowEntries(menu, params);
     LoadFuel(menu[PitEntry::fuel], setup);
+    SetFuelChoice(setup.GetValue(GarageSetup::Pitstop1));
     LoadSettings(menu, setup);
 
     tireBrand = tireManager.FindBrand(setup.tireBrand, setup.tireQualifier);

@@ -74,7 +74,8 @@ struct PlannedStops {
 
     int32_t count = -1;
     struct Stop {
-        int32_t lap = 0, fuelChoice = 0;
+        int32_t lap = 0;
+        double refill = 0;  // litres, as the fuel entry counts them
     };
     std::array<Stop, 3> stops;
     float lapsPerLitre = 0;  // 0 unknown

@@ -334,8 +334,8 @@ class PitService {
     void PrepareNextStop() {
         const auto planned = pit.plan.InUse();
         if (!planned.empty())
-            menu[PitEntry::fuel].Select(
-                planned[std::min(size_t(slot.scoring->pitStops + 1), planned.size() - 1)].fuelChoice);
+            pit.SetFuelChoice(
+                planned[std::min(size_t(slot.scoring->pitStops + 1), planned.size() - 1)].refill);
         schedule.DescribeLongestJob();
     }
 };
