@@ -16,6 +16,7 @@
 #include "hud/onscreen.h"
 #include "hud/race/racehudpage.h"
 #include "hud/scene/vehiclelabels.h"
+#include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/vehiclescoring.h"
 #include "render/font.h"
 #include "render/renderdevice.h"
@@ -117,6 +118,14 @@ TEST_F(DrawnHud, ShowsEachPageOnTheHudAndInTheCockpit) {
         Show("WREN_LCD.TGA", {644, 560, 304, 152});
         ExpectPart({640, 512, 1280, 720}, name);
     }
+}
+
+TEST_F(DrawnHud, ThePitMenuSelectsAnEntryThatItShows) {
+    session.Slot().pitState->menu[PitEntry::fuel].shown = false;  // a car with `Fuel=0`
+    SetMFDMode(MfdPage::pit);
+    Begin();
+    onScreen->DrawFrame();
+    EXPECT_EQ(onScreen->pitMenuItem, PitEntry::frontTires);
 }
 
 TEST_F(DrawnHud, TheLogNamesWhatALayoutsArchiveLacks) {

@@ -28,7 +28,10 @@ BoundedList<Row, PitEntry::count> CollectRows(VehiclePitState& pit, int32_t& fir
     const StepLock lock;
     const PitMenu& menu = pit.menu;
     pit.FormatEntryTexts();
-    if (menu[size_t(onScreen->pitMenuItem)].count <= 1) StepPitMenuSelection(true);
+    // From a hidden entry the selection goes down: at first it is on the fuel, near the top of the menu.
+    if (const PitMenuEntry& selected = menu[size_t(onScreen->pitMenuItem)];
+        !selected.shown || selected.count <= 1)
+        StepPitMenuSelection(selected.shown);
     first = ScrollPitMenu(menu, first, onScreen->pitMenuItem, room);
     BoundedList<Row, PitEntry::count> rows;
     for (int entry = first; entry < PitEntry::count && int(rows.size()) < room; ++entry)
