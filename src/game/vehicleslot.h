@@ -64,7 +64,7 @@ class VehicleSlot {
     int index = temporary;
     int vehicleIndex = -1;  // in the vehicle catalogue
     std::string vehicleFile, vehicleDescription, vehicleFolder, vehicleClasses;
-    std::string teamName;  // also the name of its pit group
+    std::string teamName;  // of its pit group; that need not be the team
     std::string bodySkin, helmet;
     std::string numberText;  // at most 7 characters
     int number = 0;

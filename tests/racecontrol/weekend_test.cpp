@@ -144,9 +144,11 @@ TEST_F(Weekend, QualifyingSetsTheGridAndTheResultsAddUp) {
     for (int place = 0; const int slot : qualified) EXPECT_EQ(Slot(slot).gridNumber, ++place);
     HandPlayerToAI();
     ExpectOnGrid();
+    Slot().teamName = "Box 6";  // as for a car whose pit group is not its team
     ASSERT_TRUE(Finishes(4 * lapAtMost));
     Unload();
 
+    EXPECT_EQ(AskNumber("count(//TeamName[. = 'Box 6'])"), 0);
     EXPECT_EQ(
         AskResults("concat(count(//Practice1/Driver), count(//Qualify/Driver), count(//Race[2]/Driver))"),
         "333");

@@ -22,7 +22,7 @@ void WriteVehicle(XmlLines& lines, const VehicleSlot& slot) {
     lines.Add("CarType", GetCategoryLabel(*entry));
     lines.Add("CarClass", slot.vehicleClasses);
     lines.Add("CarNumber", slot.numberText);
-    lines.Add("TeamName", slot.teamName);
+    lines.Add("TeamName", entry->team);
 }
 
 bool IsPerson(const VehicleSlot& slot) {
