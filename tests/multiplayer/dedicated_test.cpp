@@ -187,6 +187,7 @@ TEST(DedicatedServer, GivesThoseWhoStillDriveTheirTime) {
     };
     steward->times.phaseEnd = 1000;
     chaser.lapTiming = lapTimed;
+    EXPECT_TRUE(endsAt(1600, 30)) << "nobody has set a lap";
     leader.bestLap = 100;
     EXPECT_TRUE(endsAt(1000, 0));
     EXPECT_TRUE(endsAt(1300, 30));

@@ -45,13 +45,15 @@ bool MayCompleteHotlap() {
 
 // How many seconds a lap that was begun before the session's end may go on after it.
 float GetExtraTime() {
-    float best = 1e18f;
+    constexpr float noLap = 1e18f, longest = 600;  // s
+    float best = noLap;
     bool onHotlap = false;
     for (const VehicleSlot& slot : field::Slots()) {
         if (slot.scoring->bestLap > 0) best = std::min(best, slot.scoring->bestLap);
         onHotlap |= slot.scoring->lapTiming == lapTimed && IsStillDriving(slot);
     }
-    return onHotlap && MayCompleteHotlap() ? std::min(3 * best, std::max(best + 15, 600.f)) : 0;
+    if (!onHotlap || !MayCompleteHotlap()) return 0;
+    return best == noLap ? longest : std::min(3 * best, std::max(best + 15, longest));
 }
 
 }  // namespace
