@@ -50,7 +50,6 @@ void AddNameInput(DialogPage& dialog, std::string_view confirmType) {
         .Name("ADD PROFILE TEXT BOX")
         .CustomData({"Run Code=\"Add Profile Release\"", "Do page=\"KV2_MAIN\""});
     dialog.Confirm("Create profile", confirmType).CloseDialog().GoTo("KV2_MAIN");
-    dialog.page.MessageLine();  // tells why the profile cannot be created
 }
 
 void AddProfilePages(Menus& menus) {

@@ -128,6 +128,7 @@ Menus::Menus() {
         layers.emplace_back(look);
         if (Section(i) < Section::bare) AddTopBar(Section(i));
     }
+    layers[size_t(Section::dialogs)].MessageLine();  // tells why a button there has failed
 }
 
 void Menus::AddTopBar(Section section) {
