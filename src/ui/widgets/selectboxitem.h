@@ -11,7 +11,7 @@
 
 class Options_SelectBoxItem : public Options_BaseGizmo {
   public:
-    static constexpr size_t longestText = 127;  // the rest of a longer text is not drawn
+    static constexpr size_t longestText = 255;  // the rest of a longer text is not drawn
 
     void Draw() override;
     void DrawWith(const MenuPen& pen) const;
