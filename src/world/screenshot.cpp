@@ -1,6 +1,7 @@
 // Saves a picture of the screen.
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
+#include "game/framelock.h"
 #include "game/physicsthread.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
@@ -13,6 +14,7 @@
 void VidMan::SaveScreenshot() {
     Expect(!physicsThread->IsCurrentThread());
     if (!IsFrameControlActive(CC_Screenshot)) return;
+    const FrameUnlock stepsGoOn;  // a large picture takes a while to write
     if (screenshotSound) screenshotSound->Play(2, {}, {}, playerFile->soundFXVolume, 1, true);
     Texture* screen = renderDevice->GetActiveColorTarget();
     if (!screen || screen->Save("", playerFile->screenshotFileType) != 0)

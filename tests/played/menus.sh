@@ -109,6 +109,12 @@ leading_to "Entered VidMan::Restart()" 300 click "REPLAY MINIMIZED" Watch
 sleep 10
 logged "Page shown: MONITOR MAXIMIZED" || fail "the replay is not shown"
 picture replay
+press F12
+waited=0
+until [ -s "$user/ScreenShots/GRAB_000.JPG" ]; do
+    ((++waited < 60)) || fail "F12 has not saved the picture of the replay"
+    sleep 1
+done
 leading_to "Entered Options::Setup()" 120 click "MONITOR MAXIMIZED" "Back"
 opening "EXIT GAME" click HOME Exit
 press Return 0.1

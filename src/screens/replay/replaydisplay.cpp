@@ -70,6 +70,7 @@ void Options_ReplayDisplay::OnPageEnter() {
 
 void Options_ReplayDisplay::UpdatePicture() {
     LeaveFailedReplay(*screens);
+    vidMan->SaveScreenshot();
     const bool fullScreen = TextEqualNoCase(caption1, "MAX");
     // When the clock has gone back, the host has begun another session, and the player's car waits for him.
     // So the full screen ends: the player would take its picture for the view from his car.
