@@ -4,6 +4,7 @@
 
 #include "physics/model.h"
 #include "support/examplecar.h"
+#include "support/session.h"
 #include "support/tracecapture.h"
 #include "vehicledata/upgrades/vehicleupgrades.h"
 
@@ -62,6 +63,16 @@ TEST(ExampleCar, HasTheValuesOfItsFiles) {
     EXPECT_LT(s.GetGearRatio(GarageSetup::Reverse), 0);
     EXPECT_NEAR(s.GetGearTopSpeed(0, d),
                 8600 * 0.985 * radPerSecPerRpm / (ratios[0] * finalDrive) * 0.3 * 0.98, 1e-9);
+}
+
+TEST(ExampleCar, KeepsItsEngineAndTyresWhereATrackWantsOthersThatItDoesNotHave) {
+    Session session(1, [](StartFolder& folder) {
+        constexpr const char* track = "Forgeyard/Locations/Larkfield/Larkfield.gdb";
+        std::string text = folder.Read(track);
+        text.insert(text.find('{') + 1, "\nRestrictorPlate = 1\nTireBrandOverride = none\n");
+        folder.Write(track, text);
+    });
+    EXPECT_TRUE(session.Load()) << session.ReadTrace();
 }
 
 TEST(ExampleCar, EngineHasOneTorquePeakWhereItsFilePutsIt) {

@@ -85,7 +85,7 @@ bool VehicleDefinition::Reader::Read(std::string_view fileName) {
     if (mode == setupFile && !HasOnlyChoices()) return false;
     if (mode == vehicleFile) setup.Reset();
     file.SetQuiet(mode != vehicleFile);
-    restrictorPlate = IsRestrictorPlateTrack();
+    restrictorPlate = IsRestrictorPlateTrack() && HasRestrictorPlate();
     while (file.NextLine()) {
         if (ReadSection()) continue;
         if (mode == vehicleFile && file.Text().starts_with('[') &&
@@ -117,6 +117,14 @@ bool VehicleDefinition::Reader::HasOnlyChoices() {
     }
     file.Rewind();
     return true;
+}
+
+// A car that has no engine for such tracks drives there with its usual one.
+bool VehicleDefinition::Reader::HasRestrictorPlate() {
+    bool found = false;
+    while (!found && file.NextLine()) found = TextEqualNoCase(file.Key(), "RestrictorPlate");
+    file.Rewind();
+    return found;
 }
 
 bool VehicleDefinition::Reader::ReadSection() {
@@ -241,13 +249,17 @@ void VehicleDefinition::Reader::ReadAITuning() {
 }
 
 void VehicleDefinition::Reader::FindTireBrand() {
-    if (const std::optional<std::string> other = GetTrackProperty("TireBrandOverride"))
-        car.TireBrand = *other;
-    car.TireBrand.resize(std::min<size_t>(car.TireBrand.size(), 63));
-    if (EndsWithNoCase(car.TireBrand, ".tbc")) car.TireBrand.resize(car.TireBrand.size() - 4);
-    car.TireBrand = searchFolder + car.TireBrand;  // another car's brand may have the same name
+    const auto find = [this](std::string name) {
+        name.resize(std::min<size_t>(name.size(), 63));
+        if (EndsWithNoCase(name, ".tbc")) name.resize(name.size() - 4);
+        car.TireBrand = searchFolder + name;  // another car's brand may have the same name
+        return tireManager.FindBrand(car.TireBrand, car.qualifier);
+    };
+    const std::string own = car.TireBrand;
+    const std::optional<std::string> demanded = GetTrackProperty("TireBrandOverride");
+    const auto* brand = demanded ? find(*demanded) : nullptr;
+    if (!brand) brand = find(own);  // also where the track demands tyres that the mod does not have
     setup.SetTireBrand(car.TireBrand, car.qualifier);
-    const auto* brand = tireManager.FindBrand(car.TireBrand, car.qualifier);
     if (!brand) {
         file.Report("*.hdv file references unknown tire compound \"%s\"",
                     std::string(GetPathFileName(car.TireBrand)).c_str());

@@ -28,6 +28,7 @@ class VehicleDefinition::Reader {
     static const Section sections[];
 
     bool HasOnlyChoices();
+    bool HasRestrictorPlate();
     bool ReadSection();  // false unless the current line is the header of one
     void ReportMissingSections() const;
 
