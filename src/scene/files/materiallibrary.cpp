@@ -123,11 +123,12 @@ void ReadStage(ByteReader& file, TextureStage& stage, bool old) {
     stage.textureName = file.GetText(64);
     const uint32_t flags = file.Get<uint32_t>();
     stage.mipLevels = file.Get<int32_t>();
-    stage.frameCount = file.Get<int32_t>();
-    if (stage.frameCount > maxStageFrames) file.Fail();
+    stage.frameCount = std::min(file.Get<int32_t>(), maxStageFrames);  // later ones are not shown
     if (stage.frameCount > 1) {
         std::vector<int32_t> sequence;
         file.GetArray(sequence, file.Get<uint32_t>());
+        // The last step of a sequence only ends its loop.
+        sequence.resize(std::min<size_t>(sequence.size(), maxStageFrames + 1));
         // A frame number outside the stage's frames would show no picture.
         for (int32_t& frame : sequence) frame = std::clamp(frame, 0, stage.frameCount - 1);
         stage.sequence.assign(sequence.begin(), sequence.end());
