@@ -67,6 +67,8 @@ bool CameraManager::SelectView(int32_t type, bool cycling) {
 
 bool CameraManager::SelectTracksideView(int32_t type) {
     if (trackside->IsEmpty()) return false;
+    // A group without cameras would leave the picture as it is, and the vehicle would drive out of it.
+    if (type != ViewType::tracksideCycle && !trackside->HasGroup(type)) type = FindFirstGroup(*trackside);
     const int32_t group = type == ViewType::tracksideCycle ? FindFirstGroup(*trackside) : type;
     const bool changes = !IsTracksideCurrent() || trackside->groupMask != group;
     trackside->groupMask = group;
