@@ -68,7 +68,10 @@ void CameraEditor::CreateOnboardCamera() {
     const auto [position, angles] = vehicle->GetCameraReference();
     oxaLocalCam camera;
     camera.name = FindFreeName(cameras, "ONBOARD");
-    camera.orientationOffset = SwapViewAngles(view.GetOrientation()) - angles;
+    Matrix33 body, seen;
+    body.SetEuler(angles);
+    seen.SetEuler(SwapViewAngles(view.GetOrientation()));
+    camera.orientationOffset = (Transposed(body) * seen).GetEuler();
     camera.positionOffset = ToVehicleAxes(*vehicle, -view.GetPosition() - position);
     camera.orientationRate = {360, 360, 360};
     ShowEditorMessage("Created Onboard Cam: " + camera.name);
