@@ -109,6 +109,12 @@ TEST_F(PathFile, DamageIsReportedWithItsLineAndNoWalkGoesOnForEver) {
     }
 }
 
+TEST_F(PathFile, PlacesBehindABlankLineAreReported) {
+    const TraceCapture trace;
+    Load(Replaced(Text(), "TeamIndex=1", "\nTeamIndex=1"));
+    EXPECT_EQ(trace.Count("TEAMINDEX and what follows is ignored"), 1);
+}
+
 TEST_F(PathFile, ACappedPathBesideTheLapLeavesItDrivable) {
     constexpr int first = lap + laneLength, last = first + 1;
     const TraceCapture trace;

@@ -32,6 +32,7 @@ class PathReader {
     bool Read() {
         while (!overflow && file.NextLine()) {
             if (ReadSection() || (!path.waypoints.empty() && ReadWaypointKey())) continue;
+            if (file.Key().ends_with("INDEX")) file.ReportIfCutOff();  // of a grid place or a pit
             ReadGlobalKey();
         }
         if (cursor < announced) file.Report("The file ends after %d of %d waypoints", cursor, announced);
