@@ -107,8 +107,10 @@ void AddMaterial(MaterialLibrary& library, const std::string& name, const Materi
             stage.animationSettings = TextureStage::clamp;
             stage.animationPeriod = 1e6f;  // s: it never moves on by itself
         }
-        if (look.framePeriod > 0)
+        if (look.framePeriod > 0) {
             stage.animationSettings = TextureStage::loop, stage.animationPeriod = look.framePeriod;
+            stage.sequence.push_back(0);  // a loop ends before the last entry
+        }
         if (look.drawnInto) stage.flags = TextureStage::renderTarget, stage.mipLevels = 1;
         if (look.isDisplay) stage.flags |= TextureStage::neverHdr;
         if (look.cutOut) stage.flags |= TextureStage::alpha, stage.SetAlphaLevel(1);
