@@ -123,6 +123,7 @@ struct SystemEvent {
     };
 };
 
+// The numbers 7 to 41 and 49 are those of the control messages (multiplayer/rules/noticetexts.h).
 struct OtherEvent {
     enum : int {
         Fix = 0,

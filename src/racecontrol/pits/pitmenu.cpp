@@ -73,6 +73,7 @@ void ShowEntries(PitMenu& menu, const PitParams& p) {
     show(p.StopGo, p.Fuel, p.AllTires, p.FrontRearTires, p.LeftRightTires, p.IndividualTires, p.FenderFlare,
          p.FrontWing, p.RearWing, p.Driver, p.Wedge, p.Radiator, p.TrackBar, p.Pressure, p.SpringRubber,
          p.damageEntry, false);
+    Expect(next == menu.end());
 }
 
 void SelectSetupCompounds(VehiclePitState& pit, int front, int rear) {

@@ -120,12 +120,13 @@ std::string FormatEntry(const VehiclePitState& pit, int n) {
 }  // namespace
 
 std::string_view GetPitMenuEntryName(int entry, uint32_t namingFlags) {
-    constexpr std::array<std::string_view, PitEntry::count> names{
+    constexpr std::string_view names[] = {
         "STOP/GO:",   "FUEL:",      "TIRES:",     "F TIRES:",  "R TIRES:",  "LF TIRES:",
         "RT TIRES:",  "FL TIRE:",   "FR TIRE:",   "RL TIRE:",  "RR TIRE:",  "L FENDER:",
         "R FENDER:",  "FRONT DF:",  "REAR DF:",   "DRIVER:",   "WEDGE:",    "RADIATOR:",
         "TRACK BAR:", "FL PRESS:",  "FR PRESS:",  "RL PRESS:", "RR PRESS:", "FL RUBBER:",
         "FR RUBBER:", "RL RUBBER:", "RR RUBBER:", "DAMAGE:",   "PITSTOPS:"};
+    static_assert(std::size(names) == PitEntry::count);
     constexpr std::string_view frontDevices[] = {"FRONT DF:", "F WING:", "F SPLITTER:", "F AIR DAM:"};
     constexpr std::string_view rearDevices[] = {"REAR DF:", "R WING:", "R SPOILER:", "REAR DF:"};
     if (entry == PitEntry::leftFender && namingFlags & flipUps) return "L FLIP UP:";
@@ -133,7 +134,7 @@ std::string_view GetPitMenuEntryName(int entry, uint32_t namingFlags) {
     if (entry == PitEntry::frontDownforce) return frontDevices[namingFlags >> frontDeviceShift & 3];
     if (entry == PitEntry::rearDownforce) return rearDevices[namingFlags >> rearDeviceShift & 3];
     if (entry == PitEntry::radiator && namingFlags & grilleTape) return "GRILLE:";
-    return size_t(entry) < names.size() ? names[size_t(entry)] : "ERROR";
+    return size_t(entry) < std::size(names) ? names[size_t(entry)] : "ERROR";
 }
 
 std::string_view GetPitMenuEntryName(int entry) {
