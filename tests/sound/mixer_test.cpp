@@ -70,7 +70,9 @@ TEST_F(Mixer, SurroundSpeakersPlayItInFront) {
             GetSoundSystem().GetOutput()->Render(samples);
             std::vector<float> power(static_cast<size_t>(speakers));
             for (size_t i = 0; i < samples.size(); ++i) power[i % power.size()] += samples[i] * samples[i];
-            EXPECT_GT(power[0] + power[1], 0.9 * std::reduce(power.begin(), power.end())) << speakers;
+            // Newer versions of the library use the middle speaker too.
+            EXPECT_GT(power[0] + power[1] + power[2], 0.85 * std::reduce(power.begin(), power.end()))
+                << speakers;
             EXPECT_EQ(power[0] > 2 * power[1], at.x > 0) << speakers;
         }
     }

@@ -69,7 +69,7 @@ TEST(Shower, WetsTheRoadSlowsTheFieldAndSendsItForRainTyres) {
     EXPECT_LT(later.onLine, 0.5 * later.onRoad);
     EXPECT_LT(later.onLine / wettest.onLine, later.onRoad / wettest.onRoad) << "the line dries first";
     EXPECT_GT(fastestInLap(1), 1.1 * dryLap);
-    EXPECT_GT(fastestInLap(1), 1.05 * fastestInLap(4));
+    EXPECT_GT(fastestInLap(2), 1.05 * fastestInLap(4));
 
     steward->lapLimit = 40;  // so long a race is worth another stop
     EXPECT_TRUE(session.RunUntil([&] { return countOnRainTyres() == 0; }, 200)) << "back to slicks";

@@ -69,13 +69,19 @@ int GetInteger(GLenum name) {
 
 constexpr uint64_t assumedTextureMemory = uint64_t(2) << 30;  // where the driver does not tell
 
+// Whether Mesa draws with the processor.
+bool DrawsInSoftware() {
+    return std::strstr(reinterpret_cast<const char*>(glGetString(GL_RENDERER)), "llvmpipe");
+}
+
 // KiB of the graphics card: in all, and free now. 0 where the driver does not tell.
 struct CardMemory {
     uint64_t total = 0, available = 0;
 };
 CardMemory GetCardMemory() {
     CardMemory memory;
-    if (epoxy_has_gl_extension("GL_NVX_gpu_memory_info")) {
+    // The software renderer of Mesa 25 has the extension too, but tells random numbers.
+    if (!DrawsInSoftware() && epoxy_has_gl_extension("GL_NVX_gpu_memory_info")) {
         memory.total = uint64_t(GetInteger(GL_GPU_MEMORY_INFO_DEDICATED_VIDMEM_NVX));
         memory.available = uint64_t(GetInteger(GL_GPU_MEMORY_INFO_CURRENT_AVAILABLE_VIDMEM_NVX));
     }
@@ -105,9 +111,8 @@ bool GraphicsDevice::Open() {
     can.maxStreams = maxStreams;
     can.maxTargets = std::min(maxTargets, GetInteger(GL_MAX_DRAW_BUFFERS));
     // Mesa's software renderer hangs in anisotropic filters where a texture is seen from its edge.
-    const bool software = opened->renderer.find("llvmpipe") != std::string::npos;
-    if (!software && (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") ||
-                      epoxy_has_gl_extension("GL_ARB_texture_filter_anisotropic"))) {
+    if (!DrawsInSoftware() && (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") ||
+                               epoxy_has_gl_extension("GL_ARB_texture_filter_anisotropic"))) {
         can.maxAnisotropy = GetInteger(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT);
         can.anisotropicMinification = can.anisotropicMagnification = can.maxAnisotropy > 1;
     }
