@@ -35,7 +35,9 @@ void AudioOutput::SetSpeakerLevels(std::span<const Speaker> speakers) {
     for (const Speaker& speaker : speakers)
         for (size_t axis = 0; axis < towards.size() && wet > 0; ++axis)
             towards[axis] += speaker.direction[axis] * (speaker.wet - meanWet) * 3 / wet;
-    const float length = std::max(std::hypot(towards[0], towards[1], towards[2]), 1.f);
+    // Half way to that side at most: newer versions of the library play what lies wholly there equally loud
+    // on both of two speakers.
+    const float length = std::max(2 * std::hypot(towards[0], towards[1], towards[2]), 1.f);
     wanted.pan = {-towards[0] / length, towards[1] / length, -towards[2] / length};
     alAuxiliaryEffectSlotf(master.slot, AL_EFFECTSLOT_GAIN, std::clamp(meanWet, 0.f, 1.f));
     ApplyReverb();
