@@ -12,6 +12,14 @@ double UnitsPerSecond(const std::string& unit) {
     return 1;
 }
 
+// Why a measurement was given up; empty when it was not. Newer versions of the library name it otherwise.
+std::string GetFailure(const auto& run) {
+    if constexpr (requires { run.error_occurred; })
+        return run.error_occurred ? run.error_message : "";
+    else
+        return run.skipped ? run.skip_message : "";
+}
+
 // Prints a figure's line when its median arrives.
 class FigureReporter : public benchmark::BenchmarkReporter {
   public:
@@ -19,8 +27,8 @@ class FigureReporter : public benchmark::BenchmarkReporter {
     bool ReportContext(const Context&) override { return true; }
     void ReportRuns(const std::vector<Run>& runs) override {
         for (const Run& run : runs) {
-            if (run.error_occurred) {
-                std::printf("%s: %s\n", run.benchmark_name().c_str(), run.error_message.c_str());
+            if (const std::string failure = GetFailure(run); !failure.empty()) {
+                std::printf("%s: %s\n", run.benchmark_name().c_str(), failure.c_str());
                 allReached = false;
             }
             if (run.run_type == Run::RT_Aggregate && run.aggregate_name == "median") Report(run);
