@@ -69,23 +69,12 @@ int GetInteger(GLenum name) {
 
 constexpr uint64_t assumedTextureMemory = uint64_t(2) << 30;  // where the driver does not tell
 
-// Whether Mesa draws with the processor.
-bool DrawsInSoftware() {
-    return std::strstr(reinterpret_cast<const char*>(glGetString(GL_RENDERER)), "llvmpipe");
-}
-
-// KiB of the graphics card: in all, and free now. 0 where the driver does not tell.
-struct CardMemory {
-    uint64_t total = 0, available = 0;
-};
-CardMemory GetCardMemory() {
-    CardMemory memory;
-    // The software renderer of Mesa 25 has the extension too, but tells random numbers.
-    if (!DrawsInSoftware() && epoxy_has_gl_extension("GL_NVX_gpu_memory_info")) {
-        memory.total = uint64_t(GetInteger(GL_GPU_MEMORY_INFO_DEDICATED_VIDMEM_NVX));
-        memory.available = uint64_t(GetInteger(GL_GPU_MEMORY_INFO_CURRENT_AVAILABLE_VIDMEM_NVX));
-    }
-    return memory;
+// Bytes that the graphics card may use: its own memory, and what the system lends it, which is nearly all in
+// many laptops.
+uint64_t GetCardMemory() {
+    if (!epoxy_has_gl_extension("GL_NVX_gpu_memory_info")) return assumedTextureMemory;
+    const int kibibytes = GetInteger(GL_GPU_MEMORY_INFO_TOTAL_AVAILABLE_MEMORY_NVX);
+    return kibibytes > 0 ? uint64_t(kibibytes) << 10 : assumedTextureMemory;
 }
 
 }  // namespace
@@ -111,13 +100,14 @@ bool GraphicsDevice::Open() {
     can.maxStreams = maxStreams;
     can.maxTargets = std::min(maxTargets, GetInteger(GL_MAX_DRAW_BUFFERS));
     // Mesa's software renderer hangs in anisotropic filters where a texture is seen from its edge.
-    if (!DrawsInSoftware() && (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") ||
-                               epoxy_has_gl_extension("GL_ARB_texture_filter_anisotropic"))) {
+    const bool software = opened->renderer.find("llvmpipe") != std::string::npos;
+    if (!software && (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic") ||
+                      epoxy_has_gl_extension("GL_ARB_texture_filter_anisotropic"))) {
         can.maxAnisotropy = GetInteger(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT);
         can.anisotropicMinification = can.anisotropicMagnification = can.maxAnisotropy > 1;
     }
-    const uint64_t total = GetCardMemory().total;
-    can.textureMemory = total ? total << 10 : assumedTextureMemory;
+    // Since Mesa 25 its software renderer answers too, but with random numbers.
+    can.textureMemory = software ? assumedTextureMemory : GetCardMemory();
     opened->maxSamples =
         std::min(GetInteger(GL_MAX_COLOR_TEXTURE_SAMPLES), GetInteger(GL_MAX_DEPTH_TEXTURE_SAMPLES));
     self = std::move(opened);
@@ -219,7 +209,6 @@ void GraphicsDevice::AllowReset() {
 
 uint64_t GraphicsDevice::GetAvailableTextureMemory() const {
     if (!IsCreated()) return 0;
-    if (const uint64_t available = GetCardMemory().available) return available << 10;
     const uint64_t used = uint64_t(std::max<int64_t>(self->usedMemory, 0)),
                    all = self->capabilities.textureMemory;
     return all > used ? all - used : 0;

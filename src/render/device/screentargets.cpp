@@ -72,7 +72,8 @@ int RenderDevice::SetupHWDevice(bool placeWindow) {
 
     frameBufferNull = FindOrCreate("FrameBufferNULL", 1, 1, rgb8888, Texture::systemTexture);
     if (!frameBufferNull) return -1;
-    currentDriver->textureMemory = drawing->GetAvailableTextureMemory();
+    // In all, not what is free now: other programs' content can leave the card.
+    currentDriver->textureMemory = graphics->GetCapabilities(currentDriver->adapter).textureMemory;
     return 0;
 }
 
