@@ -42,7 +42,7 @@ class Buffer {
     BufferUse use = BufferUse::plain;
     int bytes = 0;
     uint32_t name = 0;
-    std::vector<uint8_t> copy;  // the content of a managed buffer
+    std::vector<uint8_t> copy;  // the content of a managed buffer, or what a read-only lock shows
     int lockOffset = 0, lockBytes = 0;
     bool locked = false, written = false;
 };

@@ -20,8 +20,8 @@ BufferRef GraphicsDevice::CreateBuffer(BufferKind kind, int bytes, BufferUse use
     buffer->kind = kind, buffer->use = use, buffer->bytes = bytes;
     if (use == BufferUse::managed) buffer->copy.resize(size_t(bytes));
     glCreateBuffers(1, &buffer->name);
-    glNamedBufferStorage(buffer->name, bytes, nullptr,
-                         GL_MAP_READ_BIT | GL_MAP_WRITE_BIT | GL_DYNAMIC_STORAGE_BIT);
+    // Drivers keep a buffer that can be mapped for reading outside the card's own memory.
+    glNamedBufferStorage(buffer->name, bytes, nullptr, GL_MAP_WRITE_BIT | GL_DYNAMIC_STORAGE_BIT);
     buffer->device = self.get();
     self->buffers.insert(buffer.get());
     self->usedMemory += bytes;
@@ -38,12 +38,15 @@ void* GraphicsDevice::LockBuffer(Buffer& buffer, int offset, int bytes, BufferLo
     void* data = nullptr;
     if (buffer.use == BufferUse::managed) {
         data = buffer.copy.data() + offset;
+    } else if (!buffer.written) {
+        buffer.copy.resize(size_t(bytes));
+        glGetNamedBufferSubData(buffer.name, offset, bytes, buffer.copy.data());
+        data = buffer.copy.data();
     } else {
         const GLbitfield access =
-            lock == BufferLock::readOnly      ? GL_MAP_READ_BIT
-            : lock == BufferLock::discard     ? GL_MAP_WRITE_BIT | GL_MAP_INVALIDATE_BUFFER_BIT
+            lock == BufferLock::discard       ? GL_MAP_WRITE_BIT | GL_MAP_INVALIDATE_BUFFER_BIT
             : lock == BufferLock::noOverwrite ? GL_MAP_WRITE_BIT | GL_MAP_UNSYNCHRONIZED_BIT
-                                              : GL_MAP_WRITE_BIT | GL_MAP_READ_BIT;
+                                              : GL_MAP_WRITE_BIT;
         data = glMapNamedBufferRange(buffer.name, offset, bytes, access);
     }
     buffer.locked = data != nullptr;
@@ -54,9 +57,10 @@ void GraphicsDevice::UnlockBuffer(Buffer& buffer) {
     if (!buffer.locked) return;
     buffer.locked = false;
     if (!buffer.name || !self || !self->context) return;
+    if (!buffer.written) return;
     if (buffer.use != BufferUse::managed)
         glUnmapNamedBuffer(buffer.name);
-    else if (buffer.written)
+    else
         glNamedBufferSubData(buffer.name, buffer.lockOffset, buffer.lockBytes,
                              buffer.copy.data() + buffer.lockOffset);
 }
