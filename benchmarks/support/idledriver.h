@@ -11,6 +11,7 @@ void MakeEmpty(Result (*&function)(Arguments...)) {
 inline void MakeDriverIdle() {
     MakeEmpty(epoxy_glDrawRangeElementsBaseVertex);
     MakeEmpty(epoxy_glDrawArrays);
+    MakeEmpty(epoxy_glInvalidateBufferData);
     MakeEmpty(epoxy_glNamedBufferSubData);
     MakeEmpty(epoxy_glVertexArrayVertexBuffer);
     MakeEmpty(epoxy_glVertexArrayElementBuffer);

@@ -42,6 +42,7 @@ bool GraphicsDevice::Implementation::PrepareDraw() {
             std::copy(all.begin(), all.end(), drawState.transform);
             transformChanged = false;
         }
+        glInvalidateBufferData(drawStateBuffer);  // as with the shaders' constants
         glNamedBufferSubData(drawStateBuffer, 0, sizeof drawState, &drawState);
         drawStateChanged = false;
     }

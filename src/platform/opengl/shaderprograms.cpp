@@ -138,13 +138,13 @@ void ConstantBlock::Set(int first, const void* source, int count) {
     changedTo = std::max(changedTo, first + count);
 }
 
-// Sends the changed registers up to the last one that the shader uses. Later ones wait for a shader that uses
-// them.
+// Sends the registers that the shader uses, when one of them has changed. Later ones wait for a shader that
+// uses them. The old content is given up: else the card would first have to finish the draws that read it.
 void ConstantBlock::Send(int used) {
-    const int to = std::min(changedTo, used);
-    if (changedFrom >= to) return;
-    glNamedBufferSubData(buffer, changedFrom * 16, (to - changedFrom) * 16, &values[size_t(changedFrom)]);
-    changedFrom = to;
+    if (changedFrom >= std::min(changedTo, used)) return;
+    glInvalidateBufferData(buffer);
+    glNamedBufferSubData(buffer, 0, used * 16, values.data());
+    changedFrom = used, changedTo = registers;
 }
 
 void GraphicsDevice::SetVertexFloats(int first, const float* values, int registers) {
