@@ -118,8 +118,9 @@ std::string MakeVertexText(const ShaderCode& vertex) {
             }
         }
     }
-    return "#version 450\n" + DeclareConstants(vertex) + declarations + vertex.text + "void main() {\n" +
-           before + "    vs_main();\n" + after +
+    // Passes with other shaders draw over what has the same depth: all must place it alike, to the last bit.
+    return "#version 450\ninvariant gl_Position;\n" + DeclareConstants(vertex) + declarations + vertex.text +
+           "void main() {\n" + before + "    vs_main();\n" + after +
            // The old devices have pixel centres at whole coordinates.
            "    gl_Position.xy += halfPixel * gl_Position.w;\n}\n";
 }
