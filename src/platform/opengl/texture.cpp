@@ -90,8 +90,8 @@ bool GraphicsDevice::Implementation::MakeTexture(DeviceImage& image) {
                    : d.shape == ImageShape::cube   ? GL_TEXTURE_CUBE_MAP
                    : d.shape == ImageShape::volume ? GL_TEXTURE_3D
                                                    : GL_TEXTURE_2D;
-    while (glGetError() != GL_NO_ERROR) {
-    }
+    for (GLenum error = glGetError(); error != GL_NO_ERROR && error != GL_CONTEXT_LOST;)
+        error = glGetError();  // a lost context may have this error for ever
     glCreateTextures(image.target, 1, &image.texture);
     if (multisampled)
         glTextureStorage2DMultisample(image.texture, d.samples, format.internal, d.width, d.height, GL_TRUE);

@@ -64,7 +64,9 @@ int RenderDevice::Present(bool wait) {
     const platform::PresentResult result = skipped ? platform::PresentResult::failed : drawing->Present();
     framePresented = result == platform::PresentResult::shown;
     if (framePresented && !wait) MarkShownFrame();
-    lost |= result == platform::PresentResult::lost;
+    // Told once: while the device cannot be reset, each frame tries again.
+    if (result == platform::PresentResult::lost && !std::exchange(lost, true))
+        TRACE(1, "The graphics device was lost: resetting it");
     // `lost` is still set when an earlier reset could not restore everything: try again.
     if (lost && drawing->GetState() != platform::DeviceState::lost) return ResetLostDevice();
     wasReset = false;

@@ -9,7 +9,6 @@
 #include "scene/scene.h"
 
 int RenderDevice::ResetLostDevice() {
-    TRACE(1, "The graphics device was lost: resetting it");
     ReleaseVideoResources({});
     ForgetStates();
     if (!drawing->Reset(drawing->GetPresentParameters())) {
