@@ -16,7 +16,7 @@ bool RenderDevice::IsStillDrawing() {
 void RenderDevice::MarkShownFrame() {
     DeviceQuery* query = FindQuery(shownFrame);
     if (!query) query = CreateQuery(shownFrame, platform::QueryKind::event);
-    if (query && query->Begin() == 0) query->End();
+    if (query && !query->issued && query->Begin() == 0) query->End();
 }
 
 namespace {
@@ -60,7 +60,8 @@ int RenderDevice::Present(bool wait) {
             if (polygon->Draw(backBuffer, nullptr) != 0) TRACE(2, "A present overlay could not be drawn");
     UpdateMemoryMonitor();
     EndScene();
-    const bool skipped = !wait && !IsDeviceLost() && IsStillDrawing();
+    // Never two frames in a row: the card would have to draw them all before the next one that is shown.
+    const bool skipped = !wait && framePresented && !IsDeviceLost() && IsStillDrawing();
     const platform::PresentResult result = skipped ? platform::PresentResult::failed : drawing->Present();
     framePresented = result == platform::PresentResult::shown;
     if (framePresented && !wait) MarkShownFrame();
