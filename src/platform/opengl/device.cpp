@@ -106,10 +106,14 @@ bool GraphicsDevice::Open() {
         can.maxAnisotropy = GetInteger(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT);
         can.anisotropicMinification = can.anisotropicMagnification = can.maxAnisotropy > 1;
     }
-    // Since Mesa 25 its software renderer answers too, but with random numbers.
+    // Since version 25 Mesa's software renderer tells its memory too, but as random numbers.
     can.textureMemory = software ? assumedTextureMemory : GetCardMemory();
-    opened->maxSamples =
-        std::min(GetInteger(GL_MAX_COLOR_TEXTURE_SAMPLES), GetInteger(GL_MAX_DEPTH_TEXTURE_SAMPLES));
+    opened->maxSamples = GetInteger(GL_MAX_COLOR_TEXTURE_SAMPLES);
+    for (const GLenum format : {GL_SRGB8_ALPHA8, GL_RGBA16F, GL_DEPTH24_STENCIL8}) {
+        GLint most = 1;  // drivers may do fewer for large pixels
+        glGetInternalformativ(GL_TEXTURE_2D_MULTISAMPLE, format, GL_SAMPLES, 1, &most);
+        opened->maxSamples = std::min(opened->maxSamples, most);
+    }
     self = std::move(opened);
     return true;
 }
