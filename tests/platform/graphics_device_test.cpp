@@ -36,6 +36,7 @@ void DrawVertex(float3 position : POSITION, float4 color : COLOR0, out float4 pl
     outColor = color;
 }
 float4 DrawPixel(float4 color : COLOR0) : COLOR0 { return color * tint; }
+float4 DrawAmounts() : COLOR0 { return float4(pow(tint.x, 3), sqrt(tint.y), -log2(tint.z), 1); }
 )";
 
 ShaderCodeRef Compile(std::string_view entry, std::string_view profile) {
@@ -194,6 +195,15 @@ TEST_F(GraphicsDeviceTest, KeepsNothingOfShadersThatAreGone) {
     EXPECT_TRUE(oldVertex.expired() && oldPixel.expired());
     EXPECT_EQ(device.Present(), PresentResult::shown);
     ExpectPicture(device.GetFrontBuffer(), "platform/graphics");
+}
+
+TEST_F(GraphicsDeviceTest, TakesPowersRootsAndLogarithmsOfTheAmount) {
+    device.SetPixelShader(Compile("DrawAmounts", "ps_2_0"));
+    constexpr float belowZero[4] = {-1, -1, -0.5f, 0};
+    device.SetPixelFloats(2, belowZero, 1);
+    DrawQuad(0, 0, 320, 180, 0xFFFFFFFF);
+    EXPECT_EQ(device.Present(), PresentResult::shown);
+    EXPECT_EQ(GetPixel(device.GetFrontBuffer(), 160, 90), 0xFFFFFFFFu);
 }
 
 TEST_F(GraphicsDeviceTest, CopiesImagesExactlyBetweenItsMemories) {

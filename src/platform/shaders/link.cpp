@@ -88,6 +88,16 @@ std::string DeclareConstants(const ShaderCode& code) {
            "    vec4 viewport; vec4 textureFactor; mat4 transform;\n};\n";
 }
 
+// The old devices took powers, roots and logarithms of the amount. Today's give "not a number" below zero.
+// Functions would not do: Mesa 25 does not carry the invariance of the position through their calls.
+constexpr char amountText[] = R"(
+#define pow(x, y) pow(abs(x), y)
+#define sqrt(x) sqrt(abs(x))
+#define inversesqrt(x) inversesqrt(abs(x))
+#define log(x) log(abs(x))
+#define log2(x) log2(abs(x))
+)";
+
 std::string MakeVertexText(const ShaderCode& vertex) {
     std::string declarations, before, after;
     std::set<int> written;
@@ -119,8 +129,8 @@ std::string MakeVertexText(const ShaderCode& vertex) {
         }
     }
     // Passes with other shaders draw over what has the same depth: all must place it alike, to the last bit.
-    return "#version 450\ninvariant gl_Position;\n" + DeclareConstants(vertex) + declarations + vertex.text +
-           "void main() {\n" + before + "    vs_main();\n" + after +
+    return "#version 450\ninvariant gl_Position;\n" + DeclareConstants(vertex) + declarations + amountText +
+           vertex.text + "void main() {\n" + before + "    vs_main();\n" + after +
            // The old devices have pixel centres at whole coordinates.
            "    gl_Position.xy += halfPixel * gl_Position.w;\n}\n";
 }
@@ -165,8 +175,8 @@ std::string MakePixelText(const ShaderCode& pixel, const ShaderCode& vertex) {
         after += "    " + target + std::string(GetShape(output.type).part) + " = " + output.name + ";\n";
         if (target == "target0") after += "    if (!PassesAlphaTest(target0.a)) discard;\n";
     }
-    return "#version 450\n" + DeclareConstants(pixel) + declarations + alphaTestText + pixel.text +
-           "void main() {\n" + before + "    ps_main();\n" + after + "}\n";
+    return "#version 450\n" + DeclareConstants(pixel) + declarations + alphaTestText + amountText +
+           pixel.text + "void main() {\n" + before + "    ps_main();\n" + after + "}\n";
 }
 
 }  // namespace
