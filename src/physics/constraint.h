@@ -4,8 +4,9 @@
 // files and the physics editor have them. In each step, after the bodies' IntegrateVelocity: PrepareRows of
 // all, IterateMotion of all several times; after IntegratePosition: IterateLocation of all several times.
 //
-// Signs: an error says where body A is as seen from body B. A positive impulse pushes A along its part of the
-// row and B the other way: it makes a bar longer. So the maximum force limits pushing, the minimum pulling.
+// Signs: an error says where body A is, or how far it is turned, as seen from body B; that of a `RotJoint`
+// alone says how far B is turned from A. A positive impulse pushes A along its part of the row and B the
+// other way: it makes a bar longer. So the maximum force limits pushing, the minimum pulling.
 #pragma once
 
 #include <array>

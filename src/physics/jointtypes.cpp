@@ -1,7 +1,7 @@
 // The types of joints: how their errors and rows follow from the bodies' poses.
 //
-// Notation: the errors are positions and rotations of body A relative to body B; the rotation joints alone
-// count B relative to A.
+// Notation: the errors are positions and rotations of body A relative to body B; `RotJoint` alone counts B
+// relative to A.
 #include "foundation/text.h"
 #include "foundation/units.h"
 #include "physics/constraintsystem.h"

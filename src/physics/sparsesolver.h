@@ -1,7 +1,7 @@
 // Solvers for the constraint systems of three common car layouts, whose sparsity never changes.
 //
-// A solver stores exactly its pattern. Within it, eliminating the rows in their order makes no new entries,
-// so the factor replaces the matrix in place, without index lists or allocations.
+// A solver stores each row from its first entry to the last. Eliminating the rows in their order makes no new
+// entries, so the factor replaces the matrix in place, without index lists or allocations.
 #pragma once
 
 class pmModelSolver {
@@ -20,6 +20,6 @@ class pmModelSolver {
     virtual void Clear() = 0;
 };
 
-// The solvers are shared by all models of the thread that steps them: a model must have read its solution
-// before another one begins. None for an index outside 0 to 2.
+// The solvers are shared by all models, so only one thread may step them, and a model must have read its
+// solution before another one begins. None for an index outside 0 to 2.
 pmModelSolver* GetModelSolver(int type);

@@ -112,12 +112,13 @@ class TireBrand {
   public:
     std::string Name;  // the file's name in upper case, without extension
     std::string Path;
-    std::string Qualifier;  // tells brands of one name apart
+    std::string Qualifier;  // would tell brands of one name apart, but is always empty
     int32_t Checksum = -1;
     std::vector<TireSlipCurve> curves;
     std::vector<TireCompound> compounds;
 
-    // False when the file cannot be opened: the brand then has its name and nothing else.
+    // False when the file cannot be opened, which leaves only the name and the path, or when a number in it
+    // is not finite.
     bool ReadFile(std::string_view path);
     // None, with a trace line, when there is no such compound or curve.
     const TireCompound* GetCompound(int index) const;

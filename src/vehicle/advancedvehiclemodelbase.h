@@ -15,8 +15,8 @@ class VehicleSlot;
 struct PluginWheelTelemetry;  // vehicle/plugintelemetry.h
 struct TerrainMaterial;
 
-// The pose of a wheel relative to the chassis. For a wheel that has come off it is its place in the world,
-// with zeroed matrices.
+// The pose of a wheel in the chassis' axes, from the car's reference point. For a wheel that has come off it
+// is its place in the world, with zeroed matrices.
 struct WheelPose {
     Vec3d position;
     Matrix33d orientation, upright;
@@ -35,7 +35,7 @@ struct TireRingPose {
 struct VehicleEffects {
     struct Wheel {
         float skid = 0, squeal = 0;
-        int squealSteps = 0;                       // 0 to 16
+        int squealSteps = 0;                       // `squeal` in 16ths; 20 without a physics model
         const TerrainMaterial* surface = nullptr;  // null without load
         float slideSpeed = 0;                      // speed of the wheel's centre less 2, in m/s
         float brakeGlow = 0;
@@ -115,7 +115,7 @@ class AdvancedVehicleModelBase {
     virtual double GetWheelSpin(int /*wheel*/) const { return 0; }               // rad/s
     virtual double GetTireSlideSpeed(int /*wheel*/) const { return 0; }          // m/s
     virtual double GetTireGripLimit(int /*wheel*/) const { return 0; }           // N
-    virtual double GetTireGripUsed(int /*wheel*/) const { return 0; }            // 0 to 1
+    virtual double GetTireGripUsed(int /*wheel*/) const { return 0; }            // in fact 1 grips, 0 slides
     virtual double GetBrakeTemperatureKelvin(int /*wheel*/) const { return 0; }  // K
     virtual double GetTireLoad(int /*wheel*/) const { return 0; }                // N
     virtual double GetTireWear(int /*wheel*/) const { return 0; }                // 1 new, 0 worn through
@@ -161,7 +161,7 @@ class AdvancedVehicleModelBase {
     virtual int GetRearCompound() const { return 0; }
 
     // --- wheels, as they are shown ----------------------------------------------------------------
-    virtual double GetWheelHeight(int /*wheel*/) const { return 0; }  // m, in the chassis frame
+    virtual double GetWheelHeight(int /*wheel*/) const { return 0; }  // m, as in `WheelPose`
     virtual WheelPose GetWheelPose(int /*wheel*/) const { return {}; }
     virtual TireRingPose GetTireRingPose(int /*wheel*/) const { return {}; }
     // One packed word for each node of the tyre's ring, from the node `first` on.
@@ -183,10 +183,10 @@ class AdvancedVehicleModelBase {
     virtual const Matrix33d& GetOrientation() const { return identityMatrix; }
     virtual const Vec3d& GetVelocity() const { return zeroVector; }
     virtual Vec3d GetAcceleration() const { return {}; }
-    virtual Vec3d GetAngularAcceleration() const { return {}; }
+    virtual Vec3d GetAngularAcceleration() const { return {}; }  // in the chassis' axes
     virtual const Vec3d& GetAngularVelocity() const { return zeroVector; }
     struct HeadPose {
-        Vec3 position, angles;
+        Vec3 position, angles;  // from the head's neutral pose, in the chassis' axes
     };
     virtual HeadPose GetDriverHeadPose() const { return {}; }
 

@@ -192,9 +192,9 @@ void Vehicle::SyncCollisionBody() {
     body.UpdateAngularMomentum();
 }
 
-// For the impulses a person's car has its real mass again: an impulse that stops a body a hundred times as
-// heavy would throw the car back faster than it came. The same goes for the car of another player, which
-// others would otherwise hit like a wall.
+// `SyncCollisionBody` makes a person's car a hundred times as heavy as it is. For the impulses it has its
+// real mass again: one that stops the heavy body would throw the car back faster than it came. The same goes
+// for the car of another player, which others would otherwise hit like a wall.
 void Vehicle::PrepareForImpulses() {
     if (controlMode == aiKinematic || !collision->touched) return;
     pTavik::pmRigidBody& body = collision->rigidBody;

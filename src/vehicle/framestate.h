@@ -9,7 +9,7 @@
 #include "vehicle/advancedvehiclemodelbase.h"
 
 struct SoundCue {
-    // A `SoundSlot`: the sound of a surface, 18 wind, 37 scrubbing, 62 starter or 66 failing engine.
+    // A `SoundSlot`: of a surface, the wind, scrubbing tyres, a scraping floor, the starter or fire.
     int32_t kind = 0;
     int32_t group = 0;  // 1 background, 2 foreground
     float volume = 0, frequency = 0;

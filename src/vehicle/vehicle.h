@@ -150,7 +150,7 @@ class Vehicle : public VehicleState {
     bool IsSpeedLimiterOn() const;
     void SetModelSetting(int kind, double value);                  // kind: `GarageSetup::General`
     void SetModelWheelSetting(int wheel, int kind, double value);  // kind: `GarageSetup::OfWheel`
-    float GetModelEngineValue() const;                             // in fact the steering torque: 1 is full
+    float GetModelEngineValue() const;  // an old name: gives the steering torque that is felt, 1 is full
 
     // --- where it is ------------------------------------------------------------------------------
     // The reference point lies on the ground below the body's nose. The places on the grid, in the pits and
@@ -165,7 +165,7 @@ class Vehicle : public VehicleState {
     // Places the vehicle; `drop` lowers it onto the ground below.
     void SetReferencePose(const Vec3& newAngles, const Vec3& reference, bool drop);
     Vec3 GetPositionForReference(const Vec3& atAngles, const Vec3& reference) const;
-    Pose GetWheelbaseCentre() const;  // in fact the middle of the body
+    Pose GetWheelbaseCentre() const;  // an old name: gives the middle of the body
     const Waypoint* GetNearestWaypoint() const { return GetNearestWaypointAt(position); }
     const Waypoint* GetNearestWaypointAt(const Vec3& point) const;
     float GetTrackDistance() const;  // m, within one lap
@@ -198,7 +198,7 @@ class Vehicle : public VehicleState {
     struct Drive {
         float acceleration = 0;  // m/s2
         float fraction = 1;      // share of the tyres' grip that the engine uses
-        float targetSpeed = 0;   // engine speed (rad/s) times throttle, as a measure of fuel use
+        float targetSpeed = 0;   // in fact a measure of fuel use: engine speed (rad/s) times throttle
         float resistance = 0;    // m/s2, positive
     };
     Drive EstimateAccelerationDetailed(float speed, float verticalCurvature, float lateralCurvature,

@@ -86,8 +86,9 @@ struct VehicleCondition {
     enum Failure { engineFailure, brakeFailure, gearboxFailure, suspensionFailure, failureCount };
     // The running time in s until each part fails: FLT_MAX for never, below 0 when it has failed.
     std::array<float, failureCount> failureTimers{FLT_MAX, FLT_MAX, FLT_MAX, FLT_MAX};
-    std::array<float, 3> engineFailureEffects{};  // 0 to 1: white smoke, black smoke, flames
-    float tablesTime = -FLT_MAX;                  // s, when wear last changed the performance tables
+    // White smoke, black smoke, flames, up to 1. Below 0: what the engine will show when it fails altogether.
+    std::array<float, 3> engineFailureEffects{};
+    float tablesTime = -FLT_MAX;  // s, when wear last changed the performance tables
     struct {
         double time = 0;      // s
         Vec3 point, impulse;  // vehicle's axes; N s
@@ -102,8 +103,9 @@ struct VehicleWhereabouts {
     mutable const Waypoint* nearestWaypoint = nullptr;
     mutable Vec3 nearestWaypointPosition;  // where the vehicle was when the waypoint was found
     Vec3 lastPlacedPosition;
-    float widthClampTime = -10;  // s, for the replay: when it was last kept within the track's width
-    float rideHeight = 0;        // m of the centre of mass above the ground, as last asked for
+    // s: around this time, which only tests set, a remote vehicle is kept within the track's width.
+    float widthClampTime = -10;
+    float rideHeight = 0;  // m of the centre of mass above the ground, as last asked for
 
     float flipTimer = 0, flipDirection = 0;   // s; -1, 0 or 1: the side to which it is set upright
     float offTrackTimer = 0, stuckTimer = 0;  // s

@@ -21,7 +21,7 @@ struct VehicleWheelState {
     float steerCos = 1, steerSin = 0;
     float steeringAxisOffset = 0;            // m from the wheel to the steering axis
     float spinSpeed = 0, spinAngle = 0;      // rad/s, rad
-    float inertia = 0;                       // kg m2, of the wheel alone
+    float inertia = 0;                       // kg m2, of the wheel alone; twice the real one, for long passes
     float effectiveInertia = 0;              // with its share of the drivetrain in the gear
     float inverseInertia = 0;                // 1 / effectiveInertia
     float driveTorque = 0, brakeTorque = 0;  // N m; brakeTorque resists in either direction
@@ -29,7 +29,7 @@ struct VehicleWheelState {
 
     // --- suspension -------------------------------------------------------------------------------
     float staticWeight = 0;                 // share of the vehicle's weight
-    float restHeight = 0, lowestPoint = 0;  // m: y of the centre and of the tyre's contact at rest
+    float restHeight = 0, lowestPoint = 0;  // m: y of the hanging wheel's centre, and of the ground at rest
     float travel = 0;                       // m
     float compression = 0;                  // m, of tyre and spring; 0 without contact
     float signedCompression = 0;            // negative: above the ground

@@ -59,14 +59,14 @@ class AIDriver {
     DriverTraffic traffic;
 
     // --- life ---
-    void Restart(bool reload);  // before a session; `reload` reads the talent anew
+    void Restart(bool reload);  // before a session, and for a new driver; `reload` reads the talent anew
     void ResetForSession();     // called when the car has been put at its starting place
     void Reset(int path = -1);  // finds the car on that path; below 0: on any
     void Unload();
 
     // --- called every eighth step: each for all slots, then the next for all ---
     void ClearWaypointOccupancy();
-    bool UpdatePathPosition();  // false when the driver is stopped or retired
+    bool UpdatePathPosition();  // false when the driver is stopped, retired or without a waypoint
     void RegisterWaypointOccupancy();
     void Update();
 

@@ -99,7 +99,7 @@ void SetFormationLine(AIDriver& driver);
 void Defend(AIDriver& driver);
 
 // --- a car that has broken down -------------------------------------------------------------------
-bool IsBrokenDown(const AIDriver& driver);  // the car still rolls, and has to get off the road
+bool IsBrokenDown(const AIDriver& driver);  // badly damaged or out of fuel, and has to get off the road
 bool IsDisabled(const Vehicle& car);        // the car cannot drive on at all
 std::optional<Side> ChooseSideToPark(const AIDriver& driver);
 void AimOffRoad(AIDriver& driver, Side side);

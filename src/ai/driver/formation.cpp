@@ -107,9 +107,9 @@ float FollowInOrder(AIDriver& driver) {
                                  waits ? trackOrder.GetAlongside(*driver.slot) : nullptr);
 }
 
-// Where there are two lines, nobody waits for a car that is still behind: it comes by on the other line, and
-// the queue stays together. Only those ahead of the leader slow down to let him past, and who follows a car
-// drops back a little, so that it gets in from the other line. Nobody queues behind a car that dawdles.
+// Where there are two lines, a driver does not wait for a car that he has to follow but that is still behind
+// him: it passes on the other line. Only a driver ahead of the leader slows down, to let him past. A driver
+// close behind the car that he follows leaves it room to come in, but does not queue behind one that dawdles.
 float KeepMoving(const AIDriver& driver, float cap) {
     constexpr float waiting = 0.75f, dawdling = 0.65f;  // shares of the formation speed
     if (driver.line.drivingLineCount < 2) return cap;
@@ -139,8 +139,8 @@ bool IsCutOff(const AIDriver& driver) {
     });
 }
 
-// Whether the driver has to pass others to get to its place in the queue. It does so on the left, where
-// nobody queues.
+// Whether the driver has to pass others to get to its place in the queue. It does so on the left, where only
+// the second line queues, if there is one.
 bool MustGainPosition(const AIDriver& driver, float cap) {
     return cap > catchingUp * FormationSpeed() || !trackOrder.IsInFirstLine(*driver.slot) || IsCutOff(driver);
 }

@@ -43,14 +43,14 @@ struct PitPlan {
     std::array<int32_t, 4> compoundSlots{-1, -1, -1, -1};  // dry, intermediate, wet, monsoon
     int32_t plannedCompound = 0;
     WetnessCounts wetness;
-    int32_t lapWaypoints = 0;               // of a lap, counted before the start
+    int32_t lapWaypoints = 0;               // of a lap, but 300 at most; counted before the start
     std::array<double, 4> pitThresholds{};  // a tyre worn below its value asks for a stop
 
-    // Called at the finish line with the fuel in the tank. A lap is measured only when it was raced from line
-    // to line.
+    // Called shortly after the finish line with the fuel in the tank. A lap is measured only when it was
+    // raced from line to line.
     void MeasureLap(float fuel, bool racing);
     void TakePitThresholds(const Vehicle& car);  // takes the thresholds of the tyres on the car
     bool WantsOtherTyres(int32_t fitted) const { return plannedCompound >= 0 && plannedCompound != fitted; }
-    // Whether the driver has seen how wet the road is for half a lap at least.
+    // Whether the driver has seen how wet the road is on half of the `lapWaypoints`.
     bool KnowsRoad() const { return 2 * wetness.Count() >= lapWaypoints; }
 };

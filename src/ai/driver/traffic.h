@@ -42,8 +42,8 @@ struct Neighbour {
     float neighbourAccel = 0;  // m/s by which its speed changed in the latest step
     float relLateralSpeed = 0, relSpeed = 0;
 
-    // From the last plan to pass this car, for each side, in s: how long there is room, and how long the pass
-    // takes.
+    // From this step's plan to pass the car, 0 without one. For each side, in s: how long there is room, and
+    // how long the pass takes.
     float leftRatio = 0, leftTime = 0, rightRatio = 0, rightTime = 0;
 
     bool IsAlongside() const { return relation == Relation::nextToSub || relation == Relation::nextToDom; }

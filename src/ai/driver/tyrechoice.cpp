@@ -43,7 +43,7 @@ int32_t ChooseDryCompound(std::span<const TireCompound> compounds, bool soft) {
 
 // The average grip of a tyre while it wears, over a stint of so many seconds under a usual load.
 double GetStintGrip(const TireParameters& tyre, double load, double stint) {
-    constexpr double strain = 0.09;  // how hard a usual lap works a tyre, as the car's wear counts it
+    constexpr double strain = 0.09;  // share of a sliding tyre's wear, on a usual lap; see `WearTyres`
     const double worn = tyre.WearRate * strain * specialFX->aiTireWear *
                         playerFile->Current().tireWearMultiplier * load * stint;
     const size_t parts = tyre.WearGrip.size();

@@ -1,5 +1,5 @@
-// With Ctrl or Shift the arrow keys change the selected waypoints. What is shown decides what they change: Up
-// and Down work on the left side, Left and Right on the right side. Alt makes most steps a tenth as large.
+// With Ctrl or Shift the arrow keys change the selected waypoints. What is shown decides what they change: of
+// widths, Up and Down the left one, Left and Right the right one. Alt makes most steps a tenth as large.
 #include <algorithm>
 
 #include "ai/editor/editorcommands.h"

@@ -1,5 +1,5 @@
-// The values of the path editor's buttons, and what its pages share. The pages that record places number
-// their buttons themselves.
+// The values of the path editor's buttons, and what its pages share. Some pages number buttons themselves,
+// with values between these: a new one must be free there too.
 #pragma once
 
 #include <cstdint>

@@ -30,7 +30,8 @@ class WaypointEditor {
     void AddDrivingLine(std::string_view name);
     void NoteChange();  // something that the path file holds has changed
 
-    // Index of the driving line that all AI drivers have to take; -1 none. Changed under the step lock.
+    // Index of the forced driving line, -1 none. All AI drivers have to take it, except line 0, which leaves
+    // them on their own lines. Changed under the step lock.
     int forcedLine = -1;
     EditorDisplay display;
     WaypointMarkers markers;
@@ -140,8 +141,7 @@ class WaypointEditor {
     Vec3 recordedTo, recordedVelocity;  // the car's place and velocity in the previous frame
     bool recordingClosed = false;
 
-    // Race control reports a crossing only while the notification is set, and reporting it clears the
-    // notification.
+    // The player's next crossing of the line is noted only while the notification is set, and clears it.
     std::atomic<bool> startLineNotification = false, startLineCrossed = false;
     TimedLap timing;
     bool readyForSpeedTrial = false;

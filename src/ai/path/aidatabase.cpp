@@ -40,8 +40,8 @@ void AIDatabase::Restart() {
         LayOnGround(hoverHeight);
         WaypointEditor::FindAllCorridors(*this, false);
     }
-    // The last session's editing may have moved places or removed spurs. An editor that is still open keeps
-    // them as they are.
+    // Editing during the last session may have moved grid places and pits, or removed the spurs to them. The
+    // spurs are made anew, but not while the editor is still open.
     if (waypointEditor->HasEdited() && !waypointEditor->IsActive()) {
         InitLocationWaypoints();
         VoidWaypointPointers(*this);

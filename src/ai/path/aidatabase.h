@@ -97,7 +97,7 @@ class AIDatabase : public GameComponent, public PathSettings, public TrackLocati
     int32_t surfaceCursor = -1;  // the waypoint whose surface was read most recently
 
     // --- the file ---------------------------------------------------------------------------------
-    // False when it holds more waypoints than it has announced. A missing file is no failure.
+    // False when it holds far more waypoints than it has announced. A missing file is no failure.
     [[nodiscard]] bool ReadAIW(std::string_view fileName);
     [[nodiscard]] bool WriteAIW();
     std::vector<std::string> deletedLines;  // names of driving lines that the file leaves out

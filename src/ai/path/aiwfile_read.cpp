@@ -295,7 +295,8 @@ class PathReader {
     std::vector<float> bestTimes;
     Waypoint current;  // the waypoint whose keys are being read
     int32_t announced = 0, cursor = 0;
-    int32_t gridRoom = 0, pitRoom = 0, teamRoom = 0;  // spare slots for the spurs
+    // How many waypoints are kept free for the spurs to grid places and pits, when the file has none.
+    int32_t gridRoom = 0, pitRoom = 0, teamRoom = 0;
     bool hasSpec = false, overflow = false;
 };
 

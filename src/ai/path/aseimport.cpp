@@ -36,8 +36,8 @@ SmartFile OpenShape(const std::string& fileName, std::string_view name) {
     return file;
 }
 
-// The next list of vertices; none when no list follows. The tool's y axis lies level, and its z axis points
-// up.
+// The next list of vertices; none when no list follows. In an ASE file the y axis lies level, and the z axis
+// points up.
 std::optional<Points> ReadVertices(SmartFile& file) {
     constexpr float farthest = 1e5f;  // m
     if (!SkipToShape(file, "SHAPE_VERTEXCOUNT")) return std::nullopt;

@@ -19,8 +19,8 @@ void AIDatabase::RelinkWaypoints() {
     ComputePitSides();
 }
 
-// Links each pit spur to the pit lane's waypoint beside it, and the pit lane, where it runs on the road
-// itself, to the main path's waypoints there.
+// Links each spur to a pit spot or to the alternate grid with the pit lane's waypoint beside it, and the pit
+// lane, where it runs on the road itself, with the main path's waypoints there.
 void AIDatabase::FindPartners() {
     for (Waypoint& waypoint : InUse()) {
         if (waypoint.branchId >= pitStart) {

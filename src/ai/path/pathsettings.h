@@ -61,11 +61,12 @@ struct PathSettings {
     float WorstAdjust = 0.8f, MidAdjust = 1, BestAdjust = 1.2f;  // at strength 70, 100 and 120
     float AIRange = 0.1f;
     float RaceQualRatio = 0.995f;
-    std::array<float, 4> AISpec{1, 1, 1, 1};  // what strength limits: acceleration, speed, cornering, braking
+    // What strength limits: acceleration, speed and cornering. The last value, for braking, has no effect.
+    std::array<float, 4> AISpec{1, 1, 1, 1};
 
     // The track.
     float lap_length = 3, sector_1_length = 1, sector_2_length = 2;  // m from the finish line
-    float FuelUse = 0;                                        // factor on the fuel that a lap takes here
+    float FuelUse = 0;                                        // a lap's fuel at a consumption of 1; 0 unknown
     std::array<float, 2> SafetyCarReleaseDist{0.85f, 0.95f};  // shares of a lap
     float GrooveWidth = 4.5f, GrooveWidthWet = 4, GrooveHeightOffset = 0;  // m
     bool LeftHandedPits = true;
@@ -73,7 +74,8 @@ struct PathSettings {
     int32_t PitExtensionsStart = noPitExtensions;  // pit spots join no waypoint from this index on
     int32_t teleportwp = -1;                       // the waypoint at which the teleport places begin
 
-    // What only the editor uses.
+    // What only the editor uses, except for the first of `pitlanepaths`: the line on which AI drivers enter
+    // the pit lane.
     float waypointspan = 5;  // m
     std::array<int32_t, 2> autogengrid{-1, 9}, autogenaltgrid{-1, 9};
     std::array<int32_t, 2> pitlanepaths{5, 6};

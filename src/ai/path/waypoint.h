@@ -48,7 +48,7 @@ struct WaypointReverb {
 struct Waypoint {
     static constexpr int maxLines = 30;
     static constexpr float roomHorizon = 510;  // m that the room tables look ahead
-    enum Branch : int32_t { unassigned = -1, mainPath = 0, firstPitLane = 1 };  // higher ids: spurs
+    enum Branch : int32_t { unassigned = -1, mainPath = 0, firstPitLane = 1 };  // higher: pit lanes, spurs
     enum SpecialEvent : int32_t { noEvent = 0, speedLimit = 1 };                // the pit lane's limit
     enum Bitfields : int32_t { onPath = 0, locationWaypoint = 1 };
 
@@ -58,8 +58,9 @@ struct Waypoint {
     int32_t branchId = unassigned;
     int32_t bitfields = onPath;
     bool ofSession = false;  // belongs to a spur of this session, which is not saved
-    // `next` of a spur's end is that waypoint itself. `branch` is the start of a side chain that leaves here,
-    // or in a pit lane the waypoint of the main path beside it.
+    // `next` of a spur's end is that waypoint itself. `branch` is the start of a side chain that leaves here.
+    // In a pit lane it is the waypoint of the main path beside it, and in a spur to a pit spot or to the
+    // alternate grid that of the pit lane.
     Waypoint *prev = nullptr, *next = nullptr, *branch = nullptr;
     int32_t prevIndex = -1, nextIndex = -1, branchIndex = -1;  // the links as they are stored
     int32_t pitLane = firstPitLane;                            // of a pit spot's spur: the lane it leaves

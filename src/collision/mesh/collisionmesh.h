@@ -107,13 +107,14 @@ class CollisionMesh {
     // Builds a whole track. With `files`, the mesh is read from its cache when that is up to date; else it is
     // built, and written there.
     void BuildFromScene(Scene& scene, CollisionBuildKind kind, const TrackFiles& files = {});
-    // Builds one instance as a moving mesh. It is simplified down to the budget of vertices, and further
-    // while the error stays below the tolerance. An instance without meshes of the wanted kind gets a hull
-    // around its vertices; for `ShadowCasters` the result is empty instead.
+    // Builds one instance as a moving mesh. Unless it has a mesh that was made for collisions alone, it is
+    // simplified down to the budget of vertices, and further while the error stays below the tolerance. An
+    // instance without meshes of the wanted kind gets a hull around its vertices; for `ShadowCasters` the
+    // result is empty instead.
     void BuildFromInstances(uint32_t vertexBudget, double tolerance, CollisionBuildKind kind,
                             Instance& instance);
     void BuildCylinder(int segments, double radius, double width);  // closed, around the x axis
-    // Adds the triangles in the box to the colour batch and draws that through the active view.
+    // Draws the edges of the triangles in and near the box, through the active view.
     void DrawInBox(uint32_t color, const FloatBox& box, const Vec3& offset = {}) const;
 
     // --- moving meshes: change the placement, update the points, refit the bounds -----------------

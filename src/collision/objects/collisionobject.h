@@ -64,8 +64,8 @@ struct VehiclePartPlace {
 
 void ActivateCollisionObject(CollisionObject& entry);
 void DeactivateCollisionObject(CollisionObject& entry);
-// Posts two states of a resting object that is about to move, which show that it stood still until now.
-// Replays and other players need them.
+// Posts two states of a resting object that is about to move, for the replay alone: they show that it stood
+// still until now.
 void WakeCollisionObject(CollisionObject& entry, float time);
 // Gives a loose object this pose and motion. Also wakes and activates it.
 void ApplyCollisionObjectState(CollisionObject& entry, const CollisionObjectState& state);

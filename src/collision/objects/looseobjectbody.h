@@ -56,7 +56,7 @@ class LooseObjectBody {
 
     bool IsAwake(double now) const { return now <= restTime && now <= awakeUntil; }
     // False when the object has come to rest and needs no more steps. One that lies on the road is removed
-    // then.
+    // then, and so is any part of a vehicle.
     [[nodiscard]] bool CheckRest(double now);
     [[nodiscard]] bool IsNearRacingLine() const;
     void Remove();  // far away, until the next start

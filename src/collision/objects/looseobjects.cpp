@@ -87,7 +87,7 @@ void ApplyCollisionObjectState(CollisionObject& entry, const CollisionObjectStat
     if (!entry.loose || !state.position.IsFinite() || !state.velocity.IsFinite() ||
         !state.angularMomentum.IsFinite())
         return;
-    // Waking posts the pose at rest, which a part that has just come off a vehicle never had.
+    // Waking posts the pose in which the object lay. A part that has just come off a vehicle had none.
     if (!entry.IsActive() && !collisionObjects.IsVehiclePart(entry)) WakeCollisionObject(entry, state.time);
     LooseObjectBody& loose = *entry.loose;
     loose.stateTime = double(state.time);

@@ -34,7 +34,7 @@ void RemoveVehiclePart(int slot, int part);  // called when the part is on the v
 
 // --- Location events 0 to 5, simulation thread ----------------------------------------------------
 void PostCollisionObjectStates();                                  // every step
-void ApplyReceivedObjectState(const GameEvent& event);             // of an object that another player moves
+void ApplyReceivedObjectState(const GameEvent& event);             // of a part that another's car has lost
 void ApplyRecordedObjectState(const GameEvent& event);             // shows the state in the replay view
 [[nodiscard]] Vec3 GetRecordedObjectSpin(const GameEvent& event);  // rad/s about the object's own axes
 void ExtrapolateObjectsForReplay();  // once the replay view has ended: shows the live objects again

@@ -1,4 +1,4 @@
-// Loose objects come to rest, and those on the racing line are taken away after a while.
+// Loose objects come to rest. Those on the road, and all parts of vehicles, are taken away after a while.
 #include "ai/path/aidatabase.h"
 #include "ai/path/waypoint.h"
 #include "collision/objects/looseobjectbody.h"

@@ -1,4 +1,4 @@
-// A step of the realtime tyre, the sidewalls between its ring and the rim, and what it shows of itself.
+// The state of the realtime tyre, its step, and what it shows of itself.
 #include "tyre/rigidring/rigidringtire.h"
 
 void RigidRingTire::ResetState(const Vec3d& position, const Vec3d& angles, const Vec3d& velocity,

@@ -31,7 +31,7 @@ struct TireHeat {
     InflationGas gas;
     double inverseCarcassMass = 0;  // 1/kg
     double carcassTemperature = 0;  // K, the mean at the step's start
-    uint32_t phase = 0;             // the section that is due, times 65536
+    uint32_t phase = 0;             // the section that was stepped last, times 65536, and the way to the next
 };
 
 // x to the power of y, quick for an x near 1.

@@ -25,8 +25,8 @@ struct RoadCondition {
     double temperature = tyre_physics::airTemperature;  // K
 };
 
-// A triangle of the track, prepared for asking it often. Without a triangle it stands for plain dry ground
-// with a grip of 1.
+// A triangle of the track, prepared for asking it often. Without a triangle it stands for plain ground with a
+// grip of 1, as wet as the weather.
 class RoadPatch {
   public:
     void Set(const CollisionMesh* mesh, const CollisionTriangle* triangle);

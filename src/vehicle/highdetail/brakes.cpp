@@ -1,5 +1,5 @@
-// The brakes of the full model's car: their settings, how hard each wheel brakes, and their heat, fading and
-// wear, until they fail.
+// The brakes of the full model's car: pressure and balance, how hard each wheel brakes, and their heat,
+// fading and wear, until they fail. The measures of each wheel's own brake are set up in wheels.cpp.
 #include <algorithm>
 #include <cmath>
 

@@ -24,7 +24,8 @@ class EngineCondition {
     // Lets the effects of a failure die down while the car stands.
     void CoolDown(double step, bool stands);
 
-    std::array<double, 3> failureEffects{};  // 0 to 1: white smoke, black smoke, flames
+    // White smoke, black smoke, flames, up to 1. Below 0, on an engine that limps on: shown only under load.
+    std::array<double, 3> failureEffects{};
     bool ShowsFailure() const { return failureEffects != std::array<double, 3>{}; }
     void ShowNextFailure();  // a development key goes through the effects
 

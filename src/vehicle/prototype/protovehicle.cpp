@@ -48,7 +48,7 @@ void RunEngine(pmBaseConstraint& hinge, double throttle) {
 
 // The motor brings the rack to its place within one step, and the joint's limits follow it.
 void Steer(pmBaseConstraint& rack, double steering, double step) {
-    constexpr double travel = 0.015, limitsFollow = 2;  // m to each side; a value of `AutoError`
+    constexpr double travel = 0.015, limitsFollow = 2;  // m to each side; the value for `AutoError`
     const double place = rack.GetScalarParam(pmBaseConstraint::CurrentError).value_or(0);
     rack.SetScalarParam(pmBaseConstraint::AutoError, limitsFollow);
     rack.SetScalarParam(pmBaseConstraint::Motor, (steering * travel - place) / step);

@@ -58,8 +58,8 @@ Vehicle::Drive Vehicle::EstimateAccelerationDetailed(float speed, float vertical
         drive.targetSpeed = revs;
         drive.fraction = byTyres != 0 ? byEngine / byTyres : 0;
     } else if (open > closed && (reserve == 0 || byTyres < byEngine)) {
-        // `targetSpeed`, a measure of fuel use, counts the throttle as open while the tyres have any grip for
-        // it: an AI driver lets them slip a little.
+        // `targetSpeed` is no speed but a measure of fuel use. The throttle counts as open while the tyres
+        // have any grip for it: an AI driver lets them slip a little.
         drive.targetSpeed = byTyres > 0 ? revs : revs * -closed / (open - closed);
     }
     drive.resistance = GetResistance(*this, speed, tyres);

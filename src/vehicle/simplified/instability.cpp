@@ -1,4 +1,5 @@
-// A car without a physics model whose values are no numbers any more is stopped where they were last sound.
+// A car without a physics model whose state has become NaN, infinite or absurdly fast is stopped at its last
+// sound place.
 #include "vehicle/simplified/instability.h"
 
 #include "foundation/tracelog.h"
@@ -16,7 +17,7 @@ bool IsStateSound(const Vehicle& car) {
     return std::isfinite(sum) && car.GetSpeed() < absurd && car.angularVelocity.Length() < absurd;
 }
 
-// A car whose values have become undefined is stopped where they were last sound.
+// `before` is the pose before the step. Without a finite place in it, the car goes to where it was last put.
 void RestoreSoundState(Vehicle& car, const Vehicle::Pose& before) {
     TRACE(1, "Vehicle %d lost its state and was stopped", car.slot->index);
     car.throttle = car.steering = car.brake = 0;

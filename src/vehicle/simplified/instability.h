@@ -1,4 +1,4 @@
-// Watches over a car without a physics model: its values may become undefined.
+// Watches over a car without a physics model: its state may become NaN, infinite or absurdly fast.
 #pragma once
 
 #include "vehicle/vehicle.h"

@@ -31,7 +31,7 @@ struct SimplifiedEngine {
     float ramDraftScale = 0, ramAirSpeed = 0;  // how much a wake counts; m/s of air into the intake
     std::array<float, 3> starterTiming{};
     float starterTimer = 0;         // s until the engine runs
-    float starterOverride = 0;      // s that the starter turns with a physics model; 0 means 1 s
+    float starterOverride = 0;      // s that the starter turns with a physics model; never set: 1 s
     float lastBackfire = -FLT_MAX;  // simulation time, s
     bool hasPitLimiter = false;
 

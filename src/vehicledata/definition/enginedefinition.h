@@ -14,8 +14,9 @@ struct TorquePoint {
     // `base1` is the throttle to which the closed torque belongs, `base2` the power by which air pressure
     // counts.
     float base1 = 0.1f, base2 = 1;
-    std::array<float, 16> volumeFractions, mixtureFractions;  // filling by throttle, from closed to open
-    bool hasFractions = false;                                // the file gives fractions for this point
+    // Volume and mixture, whose product is the cylinders' filling, at 16 throttles from closed to open.
+    std::array<float, 16> volumeFractions, mixtureFractions;
+    bool hasFractions = false;  // the file gives fractions for this point
 
     TorquePoint() { volumeFractions.fill(1), mixtureFractions.fill(1); }
     // For a point without fractions of its own: the cylinders fill as far as the throttle opens.

@@ -87,9 +87,9 @@ class VehicleDefinition {
         references = 2,   // the names of the engine, gear and damage files, but not what they hold
     };
     VehicleDefinition();
-    // False when the file cannot be opened or is refused. Files that it names are looked for from the folder
-    // of the search base (the file itself by default) upwards; the qualifier selects among tyre brands of one
-    // name.
+    // False when the file cannot be opened or is refused, or a number in it or its engine's file is not
+    // finite. Files that it names are looked for from the folder of the search base (the file itself by
+    // default) upwards; the qualifier selects among tyre brands of one name.
     [[nodiscard]] bool Read(std::string_view fileName, GarageSetup& setup, Mode mode = vehicleFile,
                             std::string_view searchBase = {}, std::string_view qualifier = {});
 

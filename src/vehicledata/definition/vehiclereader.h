@@ -22,7 +22,7 @@ class VehicleDefinition::Reader {
 
     struct Section {
         const char* header;
-        bool needed;  // a car does not drive without it
+        bool needed;  // reported when a car's file lacks it
         void (*read)(Reader& reader);
     };
     static const Section sections[];

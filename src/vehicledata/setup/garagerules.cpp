@@ -59,7 +59,7 @@ void LimitDampers(std::array<GarageParameter, GarageSetup::wheelCount>& wheel, s
     }
 }
 
-// Stock cars may not stand lower than this at the back.
+// The least rear ride height of stock cars: on ovals for the right wheel, on road courses for one of the two.
 constexpr double leastRearHeight = 0.1523746;  // m
 
 void RaiseRideHeight(GarageParameter& height) {

@@ -133,7 +133,7 @@ class GarageSetup {
     // The overall ratio, with the final drive, of Gear1 to Gear9 or Reverse; that of Reverse is negative.
     double GetGearRatio(int k) const;
     int CountForwardGears() const;
-    // m/s in forward gear 0 to 8 at the rev limit; 0 when it cannot be told.
+    // m/s in forward gear 0 to 8 when the automatic gearbox changes up; 0 when it cannot be told.
     double GetGearTopSpeed(int gear, const VehicleDefinition& definition) const;
     void SetBasicSlider(Slider slider, float value);
     void ApplyBasicSettings();  // sets up the whole car from the four sliders
@@ -175,7 +175,7 @@ class GarageSetup {
     uint32_t GarageDisplayFlags = 0;
     int Rules = 0;            // 1: stock-car rules
     double lapsPerFuel = 0;   // laps per litre, 0 unknown
-    double WedgePushrod = 0;  // how much of the wedge the rear ride heights show
+    double WedgePushrod = 0;  // how much of the wedge the ride heights of one diagonal show
     PitParams pitParams;
     bool custom = true;     // set up by hand: the four sliders say nothing
     bool symmetric = true;  // a change on one side is made on the other as well
