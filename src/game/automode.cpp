@@ -64,7 +64,7 @@ void AutoMode::Update() {
         const double idleSince = std::max(resetTime, osMan->lastInputTime);
         if (platform::PerformanceTime() - idleSince >= config->LaunchTime) Start();
     } else if (IsQuickRaceOrReplay() && game->IsRunning() && !options->drivingRequested) {
-        // Waits until the car can be driven, since the beginning of driving opens the letterbox.
+        // Waits until driving has begun. That takes away the letterbox, in which the title is to stand.
         UpdateShow();
     }
 }

@@ -13,8 +13,8 @@ class Controller : public GameComponent, public ControllerSettings {
   public:
     enum DefaultSet : int32_t { noSet, keyboardSet, firstJoystickSet, secondJoystickSet };
 
-    std::string lastLoadedName;       // the name that was last given to `Load`
-    bool controlListChanged = false;  // set by `Load`
+    std::string lastLoadedName;       // the ready-made set last loaded or saved, for the menu
+    bool controlListChanged = false;  // asks the menu to list the controls anew
     std::string notedDeviceName;      // the first game controller's name, if there is no file for it
 
     bool IsNeutralConfigured() const;  // whether a control is assigned to neutral

@@ -9,7 +9,7 @@
 struct ControlInfo {
     Control id;
     const char* name;         // by which plug-ins know the control
-    const char* displayName;  // shown in the menus; quick chats are shown by their messages instead
+    const char* displayName;  // shown in the menus, except for quick chats: see `GetQuickChatLabel`
     const char* key;          // its key in controller files
     TriggerMode mode;
 };

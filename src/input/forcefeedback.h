@@ -1,5 +1,5 @@
-// Force feedback: the player's car as forces, springs, jolts and rumble on the game controllers. Every
-// operation takes the input lock.
+// Force feedback: the player's car as forces, springs, jolts and rumble on the game controllers. What changes
+// the effects takes the input lock.
 #pragma once
 
 #include <array>
@@ -22,7 +22,8 @@ class ForceFeedback {
     // Adds what hits the player's car from outside. In the world's frame: the force in N, the torque in N m
     // about the car's centre of mass.
     void AddExternalForce(const Vec3d& force, const Vec3d& torque);
-    float GetSteeringOutput() const { return steeringOutput; }  // -1 to 1; simulation thread
+    // -1 to 1, unless a plug-in gives more. Simulation thread.
+    float GetSteeringOutput() const { return steeringOutput; }
 
     // The tool bar for tuning the steering force while driving. Main thread.
     void OpenTweakBar();

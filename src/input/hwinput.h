@@ -51,7 +51,7 @@ class HWInput : public GameComponent {
     // `step`.
     [[nodiscard]] VehicleControls ReadControlsAtTime(double time, float step);
     const ControlEntry& GetControl(int32_t control) const { return controls[size_t(control)]; }
-    float GetForceFeedbackValue() const;  // the steering force, -1 to 1
+    float GetForceFeedbackValue() const;  // the steering force; see `ForceFeedback::GetSteeringOutput`
 
     // --- applying the controller settings ---
     void BindControl(Control control, TriggerMode mode);
@@ -75,7 +75,7 @@ class HWInput : public GameComponent {
     void CheckDeviceChange();
 
     // --- a steering wheel's range of rotation, in degrees ---
-    bool SetWheelRange(int32_t degrees);  // false when no wheel took the range
+    bool SetWheelRange(int32_t degrees);  // false when no wheel can have taken the range
     bool SetWheelRange();                 // sets the range of the setting "Steering Wheel Range"
     [[nodiscard]] std::optional<int32_t> GetWheelRange();
     void HandleVendorMessage(const platform::WindowMessage& message);

@@ -9,7 +9,7 @@
 struct Caution {
     int32_t state = YellowState::none;
     int32_t laps = 5;        // how many the caution lasts
-    int32_t forcedLaps = 0;  // set by an administrator, for the next caution
+    int32_t forcedLaps = 0;  // set by an administrator, for the caution that is pending
     bool luckyDogDone = false;
     bool holdGreen = false;    // the last check for the restart withheld the green flag
     float restartMargin = 50;  // m past the running-start place before the flag may fall

@@ -37,7 +37,7 @@ struct GameEvent;
 // Seconds of simulation time.
 struct SessionTimes {
     float phaseStart = 0, phaseEnd = neverTime;
-    float green = 0;             // when the green flag last fell
+    float green = 0;             // when the green flag falls or fell; before a start, when the phase began
     float raceTimeLimit = 7200;  // a length; may be `noTimeLimit`
     float countdownStart = neverTime;
     float skipFormation = neverTime;   // when the formation lap is cut short; `doneTime` afterwards

@@ -41,11 +41,11 @@ class OrderLine {
 class TrackOrder {
   public:
     bool twoLines = false;
-    OrderLine first;  // the pole line of a formation, the lead lap at a restart
+    OrderLine first;  // the line of the foremost grid place in a formation, the lead lap at a restart
     OrderLine second;
     float lastChange = 0;  // s
     // s, when the order was last refreshed; the next refresh comes a second later. Scoring moves this ahead
-    // when a vehicle joins the queue, so that the order can settle first.
+    // when a vehicle of the queue crosses the finish line, so that the order can settle first.
     float lastRefresh = -10;
 
     void Clear();

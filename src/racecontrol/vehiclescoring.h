@@ -142,7 +142,7 @@ class VehicleScoring : public SessionScore {
     void PrepareForSlotLoad();
     void ClearSession(bool start);
     void StartSession();  // clears the score, and makes room for the session's laps
-    void Reset();         // called when the slot restarts
+    void Reset();         // called when the slot restarts, and when its vehicle has fallen off the track
 
     bool IsRunning() const { return finishStatus == runningVehicle; }
     bool IsFollowingSafetyCar() const { return phase == RacePhase::followingSafetyCar; }

@@ -130,8 +130,8 @@ class Career : public CareerStatistics, public RememberedChoices {
     // Called when the player leaves a race of a season: gives the awards, writes the results file, and counts
     // points and statistics. True when the player has become champion by it.
     bool EndSeasonRace();
-    // Race control calls this when the track is unloaded. What has been run far enough is counted, and a
-    // player who comes back goes on after that.
+    // Race control calls this when the track is unloaded. A race counts from half its distance on, qualifying
+    // once it has ended: a player who comes back goes on after it. What has not got so far is run again.
     void LeaveSeasonSession();
 
     // --- vehicles ---

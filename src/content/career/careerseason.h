@@ -83,9 +83,9 @@ class CareerSeason {
     int CountActiveOpponents() const;
     const SeasonDriverRecord* GetOpponent(int i) const;         // null outside the table
     std::vector<const SeasonDriverRecord*> GetDrivers() const;  // the player, then the active opponents
-    // Drivers with equal points are sorted by their best finishes.
+    // Drivers with equal points are sorted by their best finishes, but those with the most share the title.
     std::vector<const SeasonDriverRecord*> GetStandings() const;
-    float GetTeamPoints(std::string_view team) const;  // the sum for all teams whose name contains the text
+    float GetTeamPoints(std::string_view team) const;  // the sum of its drivers' points
     int GetTeamPosition(std::string_view team) const;  // first place: 1
 
     void Write(SmartFile& file) const;

@@ -7,7 +7,7 @@ class VehicleSlot;
 [[nodiscard]] float ScoringPoints(const VehicleSlot& slot, int classPlace = -1);
 // Fewer laps than this score no points for a place in a race.
 [[nodiscard]] int GetMinimumLaps(const VehicleSlot& slot);
-// 1 for a person, or for an AI driver at full strength, if his vehicle is as good as the player's.
+// 1 for another person, or for an AI driver at a strength of 100, if his vehicle is as good as the player's.
 [[nodiscard]] float OpponentStrength(const VehicleSlot& slot);
 
 // True in a replay, and in a race that the program drives by itself while nobody is there.

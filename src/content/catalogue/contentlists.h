@@ -54,8 +54,8 @@ class TeamManager : public GenericManager {
   public:
     void List();
     void Rebuild(bool profileFilter);  // finds out anew which teams are listed
-    // Gives the player the team's first vehicle, and fills the shared vehicle list with those of the team.
-    // Gives their number.
+    // Gives the player the team's first vehicle, unless he has one of that team already, and fills the shared
+    // vehicle list with those of the team. Gives their number.
     int SelectTeam(std::optional<std::string_view> team, bool profileFilter);
     bool SelectTeamAt(int position, bool profileFilter);
     bool SelectByName(std::string_view team, bool profileFilter);  // false when the team is not listed

@@ -13,7 +13,8 @@ struct FilteredTrackList {
     struct Item {
         int trackIndex = 0;
         std::string filterProperties;
-        // The track's place in the mod's "SceneOrder"; the largest value when it has none.
+        // The track's place in the mod's "SceneOrder"; the largest value when that lacks it, 0 in a mod
+        // without such a list.
         int32_t sceneOrder = 0;
     };
     std::string filterText;

@@ -32,7 +32,7 @@ const TrackEntry* GetTrackEntry(int i);
 const TrackEntry* FindTrackEntryByFile(std::string_view path);
 [[nodiscard]] bool IsTrackName(std::string_view name);
 
-// --- selecting: an unknown track leaves the current one selected ---
+// --- selecting: an unknown name or file leaves the current track selected ---
 void SetCurrentTrackIndex(int i);
 void SelectTrackByName(std::string_view name);
 void SelectTrackByFile(std::string_view path);

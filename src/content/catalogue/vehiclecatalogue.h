@@ -23,7 +23,7 @@ VehicleCameras* GetVehicleCameras(int index);  // for code that changes them; nu
 // --- selecting ---
 void SetCurrentVehicleIndex(int index);
 void SelectVehicleByPath(std::string_view path);  // an unknown path leaves the current vehicle selected
-// The extension may be missing; an unknown name selects the first vehicle.
+// The extension may be missing; an unknown name selects the first vehicle that is no pace car.
 bool SelectVehicleByFileName(std::string_view name);
 // Selects the vehicle by its path and gives it. For an unknown path, gives the vehicle that was current
 // before.

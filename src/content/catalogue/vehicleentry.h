@@ -31,7 +31,7 @@ struct VehicleEntry {
     int catalogueIndex = notCatalogued;
 
     // --- files: full names, empty when there is none ---
-    std::string file;  // upper case
+    std::string file;  // its last part in upper case, the folder as it is
     std::string physicsFile, headPhysicsFile, soundFile, cockpitFile, graphicsFile, spinnerGraphicsFile;
     std::string cameraFile, upgradesFile;
     std::string archive;  // the archive in which the vehicle file lies

@@ -83,8 +83,7 @@ bool JoystickDevice::Poll(double time) {
 
 void JoystickDevice::Update(double time) {
     if (!Poll(time)) return Clear();
-    // Axes that this controller lacks are set back to 0, since another controller may have left a value
-    // there.
+    // Axes that this controller lacks are left out: their position of 0 would press the lower half.
     for (int axis = 0; axis < std::min(info.axes, axisCount); ++axis) {
         const float position = state.axes[size_t(axis)];
         elements[JoystickElement::UpperHalf(axis)].value = GetHalf(axis, position, 1);

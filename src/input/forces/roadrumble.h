@@ -11,7 +11,7 @@ struct WheelSurvey {
     float frontSpin = 0;  // rad/s, of the faster front wheel
     bool rumble = false, rough = false;
     float pull = 0;          // of kerbs on the steering; positive when the kerb is under the left wheels
-    int32_t signature = -1;  // a number that changes when any wheel comes onto another surface
+    int32_t signature = -1;  // the sum of the wheels' surfaces: changes when one wheel meets another surface
 
     [[nodiscard]] static WheelSurvey Of(const Vehicle& vehicle);
     float GetPadLevel() const { return frontSpin / 300; }

@@ -91,6 +91,7 @@ bool PitMan::TakeTurn(float now) {
     return true;
 }
 
+// Into the pit lane, that is: the vehicle stands in its stall or garage and wants to drive off.
 bool PitMan::MayEnterPits(VehicleSlot& slot) {
     if (IsLaneBlocked(slot)) return false;
     if (game->IsRaceSession()) return true;

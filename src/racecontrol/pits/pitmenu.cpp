@@ -142,7 +142,7 @@ void MoveEntry(VehiclePitState& pit, int entry, int direction) {
     if (entry == PitEntry::stopGo) pit.ChooseCrew();
 }
 
-// The wheel whose qualifying compound limits an entry.
+// The wheel whose compound, as `RecordCompounds` noted it, restricts the choices of an entry.
 size_t GetReferenceWheel(int entry) {
     return entry >= PitEntry::firstTire   ? size_t(entry - PitEntry::firstTire)
            : entry == PitEntry::rearTires ? 2

@@ -1,5 +1,5 @@
-// The pit menu: what the crew will do at the next stop. The main thread moves the selections and the
-// simulation thread reads them, each a single number.
+// The pit menu: what the crew will do at the next stop. The player's keys, on the main thread, and the
+// simulation thread both move the selections, so the step lock guards it.
 #pragma once
 
 #include <algorithm>

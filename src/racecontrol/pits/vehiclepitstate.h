@@ -67,7 +67,8 @@ class VehiclePitState {
     void RequestPitStop();
     void CancelRequest();
     void TogglePitRequest();  // the player has pressed the control for it
-    // `SetDriving` and `SetInGarage` are for a slot that restarts, and tell the other instances nothing.
+    // `SetDriving` and `SetInGarage` are for a vehicle that was put there, or that messages show there. They
+    // tell the other instances nothing.
     void SetDriving();
     void SetInGarage();
     [[nodiscard]] bool CanPitNow() const;  // false while a caution has closed the pits to it
@@ -120,7 +121,7 @@ class VehiclePitState {
     PitCrew* activeCrew = nullptr;
     std::unique_ptr<ExitWorker> exitWorker;  // only for the player's vehicle
 
-    void LoadPitCrew();  // resets all of this record first
+    void LoadPitCrew();  // calls `Reset` first
     void ChooseCrew();
     void SwitchCrew(PitCrew* crew);
     void ShowCrewForStop(bool working);

@@ -209,8 +209,8 @@ void Steward::ApplyScoreBoard(const GameEvent& event) {
     if (!client || count == 0) return;
     standings.participants = std::min(participants, count);
     constexpr float rounding = 0.00075f;  // s: the client's own value may be the more exact one
-    // An instance that has just joined may not have the leader's vehicle yet. Then the times are dropped,
-    // since they belong to no other vehicle.
+    // A client that has just joined may not have the leader's vehicle yet. Then the times are dropped, since
+    // they belong to no other vehicle.
     const VehicleSlot* leader = field::Find(standings.order.front());
     for (int i = 0; leader && i < 3; ++i) {
         float& own = *leader->scoring.*bestTimes[i];
