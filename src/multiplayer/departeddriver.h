@@ -26,7 +26,7 @@ struct DepartedDriver {
     std::vector<LapRecord> lapRecords;
 
     static DepartedDriver Of(const VehicleSlot& slot);
-    void ReturnTo(VehicleSlot& slot);  // he has come back, and gets what he had
+    void ReturnTo(VehicleSlot& slot);  // he has come back, and gets what he had; in a race not his laps
 };
 
 inline std::vector<DepartedDriver> departedDrivers;  // the oldest first

@@ -71,9 +71,9 @@ class NetComm : public GameComponent {
     void SynchronizeWithServer();  // called from `Game::Restart`
     void Post();
     void Exit();
-    void StepReceive();  // simulation thread, called from `Game::StepA`
-    void StepSend();     // simulation thread, called from `Game::StepB`
-    void StepTimer();    // main thread, every frame
+    void StepReceive();  // called from `Game::StepA`
+    void StepSend();     // called from `Game::StepB`
+    void StepTimer();    // main thread, every frame that shows the track
     void OnGameStateChange(int32_t state);
 
     // --- hosting, joining and leaving (a file for each); main thread, no track loaded ---
@@ -97,7 +97,7 @@ class NetComm : public GameComponent {
     [[nodiscard]] static std::string_view GetJoinTimeoutText() { return "Join timed out."; }
     // What the command line asks for, when the menus begin (netcomm_commandline.cpp).
     bool RunDedicatedServer();  // true when this program was one, and has to end now
-    bool AutoHost();            // false when the command line doesn't ask for it
+    bool AutoHost();            // false when the command line doesn't ask for it, or when it fails
     void AutoJoin();
     [[nodiscard]] bool IsAutoMode() const;
     [[nodiscard]] bool HasRunFailed() const { return runFailed; }  // without menus: for the exit code
@@ -137,8 +137,9 @@ class NetComm : public GameComponent {
 
     // --- chat and orders ---
     void SendChat(std::string_view text);
-    void SendChatAs(std::string_view sender, std::string_view text);  // for an AI driver; any thread
-    void SendControlMessage(int32_t type, int32_t value);  // to every node, and to this one's own handler
+    void SendChatAs(std::string_view sender, std::string_view text);  // for an AI driver
+    // A host's notice goes to every node and is shown here too; a client's vote button goes to the host.
+    void SendControlMessage(int32_t type, int32_t value);
     void ApplyPenaltyMass(const GameEvent& event);
     void ApplyLapAdjustment(const GameEvent& event);
     static void CloseChatInputBox();

@@ -22,7 +22,7 @@ struct NetPlayerInfo {
     bool ready = false;  // true for the hosting node alone
     PlayerKind kind = PlayerKind::spectator;
     bool driverChangeRequested = false;
-    uint8_t adminLevel = 0;  // 1 administrator, 2 super-administrator; for display, it gives no rights
+    uint8_t adminLevel = 0;  // 1 administrator, 2 super-administrator; the host does not go by it
     uint8_t rateCode = EncodeRateCode(modemKbps);  // of what the node can receive
 
     struct VehiclePart {

@@ -41,7 +41,7 @@ class Matchmaker {
     [[nodiscard]] std::string GetAdvertiseStatus() const { return advertiser.GetStatus(); }
 
     // The file server serves the details and the advertised listing's package, nothing else. False when it
-    // cannot listen.
+    // runs already or cannot listen.
     bool StartHttpServer(std::string_view address, uint16_t port, std::string_view documentRoot,
                          uint32_t sizeLimitMB);
     void StopHttpServer() { httpServer.StopServer(); }

@@ -1,4 +1,5 @@
-// The door to the session layer: one node hosts, others join it, and all exchange messages through the host.
+// The door to the session layer: one node hosts, and the others join it. A client's messages reach the host
+// alone, whose program passes on what is for other clients.
 // Any thread may call; hosting, joining and destroying are for one thread at a time.
 #pragma once
 
@@ -34,10 +35,10 @@ class NetInterface {
     void ReportAllNodeData();  // calls Response::NodeData for each node, on this thread
     [[nodiscard]] uint32_t GetNodeAddress(int node) const;  // 0 without a connection to it
     bool RemoveNode(int node);                              // false when there is none
-    void SetTrusted(int node, bool trusted);                // a host drops no message of a trusted node
+    void SetTrusted(int node, bool trusted);                // a trusted node may send a host any amount
 
     // --- messages, of up to 1,536 bytes ---
-    // No destinations: to all. Small unreliable messages wait for a flush, to share datagrams.
+    // `to`: null for all nodes. Small unreliable messages wait for a flush, to share datagrams.
     [[nodiscard]] NetResult SendAppData(NetBytes data, const SendParams* to, const SendOptions& options);
     void FlushAppMessages(size_t minimumFill = 0);
     void SetMaxAppMessageSize(size_t size);  // of messages that share a datagram; at most 1,024

@@ -66,7 +66,7 @@ struct NetTiming {  // s
 struct NetInterfaceParams {
     uint32_t format = 1;
     Brisknet::Response* response = nullptr;  // must outlive the interface
-    // The UDP port is searched from here, TCP ports from 50 above. With 0 the host picks free ones.
+    // The UDP port is searched from here, TCP ports from 50 above. With 0 the system picks free ones.
     uint16_t basePort = 3397;
     uint16_t maxAppMessageSize = 472;
     std::string applicationId;  // the same on all nodes; 23 characters count

@@ -19,6 +19,7 @@ class Response {
     // What a client's message takes from its allowance, in seconds (session/allowance.h).
     virtual double GetCost(NetBytes /*appData*/) { return 0; }
     // A client has sent more than its allowance. What goes beyond is dropped from now on, without a word.
+    // With `noNode`: somebody at that address joins and leaves in a loop, and his connections are refused.
     virtual void Flooded(int /*node*/, std::string_view /*address*/) {}
     // The answer to a node that asks for the host's time; with none, the question stays unanswered.
     virtual std::optional<SyncAnswer> GetSyncAnswer(int /*node*/) { return std::nullopt; }

@@ -120,7 +120,7 @@ TEST_F(NetClient, IsToldWhyItCannotJoin) {
 
 // While their tracks load, two players can have the same car confirmed.
 TEST_F(NetClient, TakesAnotherCarWhereSomebodyElseWasFirstAndCopiesAreForbidden) {
-    career.vehicles.clear();  // else it tells the new car's livery
+    career.vehicles.clear();  // a car that the career owns would bring its own livery
     ValidateSelectedSkin();
     const std::string livery = playerFile->playerLivery.current;
     for (const bool forbidden : {false, true}) {

@@ -588,7 +588,7 @@ TEST_F(Hosting, TypedCommandsAnswerAndStayHere) {
 TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     VehicleSlot& slot = *dynMan->GetPlayerSlot();
     EXPECT_FALSE(netComm->SendDriverChange(1, true));
-    // Until a player has said that he is ready, a host takes nothing from him that is about this session.
+    // A host drops what a player sends about this session until he has said that he is ready.
     tom.Send(systemEvent, SystemEvent::PlayerReady,
              std::string{char(tom.info.kind), char(tom.info.uniqueId), 0} + tom.info.name);
     tom.info.kind = PlayerKind::passenger;

@@ -20,7 +20,7 @@ class ServerBrowserState {
     void ApplyEndpoint();  // takes the matchmaker's address from the settings
     [[nodiscard]] std::string GetQueryStatusText() const;
     [[nodiscard]] bool IsQueryRunning() const { return matchmaker.IsRetrievingServers(); }
-    void WaitForQuery() { matchmaker.StopRetrievingServers(); }
+    void WaitForQuery() { matchmaker.StopRetrievingServers(); }  // an old name: gives the query up
     void ClearServerList() { matchmaker.ClearServers(); }
     enum Column { nameColumn, pingColumn, circuitColumn, playersColumn, modColumn };
     void SortServerList(int column);

@@ -49,7 +49,7 @@ class ServerFrontEnd {
     void Warn(std::string_view text);
 
     void HandleInput();        // what the operator has done since the last tick
-    void Refresh(bool force);  // status, buttons and windows, each at its own pace unless forced
+    void Refresh(bool force);  // status, buttons and windows, ten times a second; forced: at once
 
   private:
     [[nodiscard]] std::vector<ServerPage*> ListPages();  // in the order of their windows' numbers

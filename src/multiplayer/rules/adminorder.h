@@ -48,7 +48,7 @@ struct AdminOrder {
     std::string name{};                // of a driver who may have left
     std::array<int32_t, 2> lengths{};  // of the race; `number` is then a `RaceFinish`
 
-    [[nodiscard]] static bool IsOrder(std::string_view line);                     // by its first word
+    [[nodiscard]] static bool IsOrder(std::string_view line);                     // by its beginning
     [[nodiscard]] static std::optional<AdminOrder> Parse(std::string_view line);  // none for bad arguments
     void Execute() const;                                                         // on the deciding node
 

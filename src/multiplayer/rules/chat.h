@@ -16,14 +16,14 @@ class NetChat {
 
     // A line that was typed here: a command, or chat under the given name, by default this node's.
     void BroadcastChat(std::string_view text, std::string_view sender = {});
-    static void PostTypedLine(std::string_view text);  // for the next step to broadcast; any thread
+    static void PostTypedLine(std::string_view text);  // for the next step to broadcast
     ChatTyping inCar;
     void Say(std::string_view text, std::string_view sender = {});  // never a command
     void HandleChat(const GameEvent& event);
-    static void ShowMessage(std::string_view text);  // on this node; any thread
+    static void ShowMessage(std::string_view text);  // on this node
 
-    // Sends to a node, or with -1 to all. With `showLocally` this node shows the message too, else it notes
-    // it as sent.
+    // Sends to a node, or with -1 to all. With `showLocally` this node shows the message too, unless that is
+    // a vote button; else it notes it as sent.
     void SendControlMessage(const ControlMessage& message, int node = -1, bool showLocally = true);
     [[nodiscard]] bool HandleVote(const GameEvent& event);  // false when it is no control message
 

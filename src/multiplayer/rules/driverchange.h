@@ -25,7 +25,7 @@ class DriverChanges {
     void Update();  // several times a second
     void Reset();
 
-    std::optional<float> handOverTime;  // s, the time at which this node is to take over
+    std::optional<float> handOverTime;  // s, when this node is to take over; only kept, nothing waits for it
 
   private:
     void FinishGivingUp();

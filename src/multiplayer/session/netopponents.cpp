@@ -133,7 +133,8 @@ bool NetOpponents::RemoveAI(int slot, bool clearAIMask) {
         const NetAIEntry* entry = Find(slot);
         if (!entry) return;
         if (clearAIMask) PublishSlot(slot, false);
-        // At the end of an event all opponents go. That is no retirement from a race, so it is not recorded.
+        // At the end of an event all opponents go. That is no retirement from a race, so nobody is told of
+        // it.
         netComm->vehicles->UnloadSlot(slot, clearAIMask);
         std::swap(entries[size_t(entry - entries.data())], entries.back());
         entries.pop_back();

@@ -11,7 +11,7 @@
 struct VehicleEntry;
 
 struct NetAIEntry {
-    NetPlayerInfo info;                  // its team stands in place of a livery
+    NetPlayerInfo info;                  // its livery may name a team; this program's hosts leave it empty
     std::optional<double> lastSendTime;  // s of the wall clock
 
     void Fill(const VehicleEntry& vehicle, int slot);

@@ -16,9 +16,10 @@ class NetVehicles {
     void Restart();  // called when a session begins
     void Follow();   // called after a rebuild of the player table; hands what is due to the main thread
 
-    // False when the vehicle is not installed here, or cannot be loaded.
+    // False when the vehicle cannot be loaded. One that is not installed is refused by a host; a client shows
+    // another in its place.
     bool LoadSlot(int slot, const NetPlayerInfo& driver, int node);  // `noNode` for the AI
-    bool UnloadSlot(int slot, bool tell = true);  // tells the others that he has left; false for an empty one
+    bool UnloadSlot(int slot, bool tell = true);  // tells this node that he has left; false for an empty one
     // Whether the slot's driver has left a race; the vehicle stays in its garage, and in the results.
     [[nodiscard]] bool IsStored(int slot) const { return stored[size_t(slot)]; }
     [[nodiscard]] int CountDriven() const;  // all that are loaded, without the stored ones

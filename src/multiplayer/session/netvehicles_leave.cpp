@@ -74,7 +74,7 @@ void NetVehicles::LookAwayFrom(const VehicleSlot& slot) {
 bool NetVehicles::UnloadSlot(int index, bool tell) {
     Expect(!physicsThread->IsCurrentThread());
     VehicleSlot& slot = dynMan->slots.at(size_t(index));
-    tell = tell && !IsStored(index);  // of a stored vehicle the others have heard already
+    tell = tell && !IsStored(index);  // of a stored vehicle everybody has heard already
     stored[size_t(index)] = failed[size_t(index)] = false;
     if (!slot.IsInUse()) return false;
     if (tell) TellOfLeaving(slot);

@@ -23,7 +23,7 @@ class SessionChanges {
     // player then leaves the old track by itself.
     bool StartNewEvent();
     static void SetTrackOpen(bool open);
-    void PublishLongerRace();  // tells those who join of a limit that has grown
+    void PublishLongerRace();  // within a step: tells those who join of a limit that has grown
 
     // Without menus nobody presses "next session": a host moves on, and its clients wait for that. False
     // where the weekend ends.

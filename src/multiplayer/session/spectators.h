@@ -20,7 +20,7 @@ class Spectators {
 
     void HandleViewer(const GameEvent& event);
     void Restart() { lastView.reset(); }
-    void SendView(float step);  // a client's, when it has changed
+    void SendView(float step);  // a client tells the host what it looks at, when that has changed
     void NoteCamera();          // main thread, every frame
 
     // Puts a player who does not drive into the viewed vehicle, or takes him out of the one that he sits in.

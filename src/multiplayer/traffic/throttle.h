@@ -1,6 +1,6 @@
-// What a host sends to its clients passes through here. Each client has a budget of bytes per second:
-// reliable events go at once, the others in batches, and what is left is spent on the nearest vehicles'
-// locations. Simulation thread.
+// The game's events pass through here on their way from a host to its clients; messages about the session
+// itself do not. Each client has a budget of bytes per second: reliable events go at once, the others in
+// batches, and what is left is spent on the nearest vehicles' locations. Simulation thread.
 #pragma once
 
 #include <array>

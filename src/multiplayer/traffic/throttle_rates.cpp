@@ -50,7 +50,7 @@ int32_t NetCommThrottle::NodeRate(int node) const {
                                            : std::max(share, 0);
 }
 
-// A client takes its share of what its own line and the host's can carry.
+// How often a client sends its car's location: as its own line and its share of the host's allow.
 void NetSender::UpdateLocationSendInterval(uint8_t hostRateCode, int drivers) {
     constexpr double bytesPerUpdate = 115, ownShare = 0.7, hostShare = 0.6;
     constexpr double enough = 6, beyondEnough = 0.8;  // Hz, and how much of the rest is used

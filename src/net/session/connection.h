@@ -38,7 +38,7 @@ class StreamRing {
 struct NetConnection {
     platform::Socket socket;
     platform::Endpoint tcpAddress, udpAddress;
-    // Our address as the peer sees it; he drops datagrams that come from any other.
+    // Which of this machine's addresses the peer has called; he drops datagrams that come from any other.
     uint32_t ownAddress = platform::anyAddress;
     int node = noNode;        // none: a stranger so far
     bool dropFlag = false;    // nothing more is read or sent; maintenance will drop it

@@ -34,7 +34,7 @@ class AppMessagePacker {
   private:
     std::mutex mutex;
     MessageQueue& outgoing;
-    size_t maxSize = 0;  // bytes; an accumulator's fill stays below it
+    size_t maxSize = 0;  // bytes; the fill of several messages stays below it, a single one may be longer
     NodeSet nodes;
     std::array<AppMessageAccumulator, maxNodes> accumulators;
 };

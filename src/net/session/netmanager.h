@@ -61,7 +61,7 @@ class NetManager {
     void ReportAllNodeData();
     [[nodiscard]] uint32_t GetNodeAddress(int id) const;
     bool RemoveNode(int id);
-    void SetTrusted(int id, bool trusted);  // a host drops no message of a trusted node
+    void SetTrusted(int id, bool trusted);  // a trusted node may send a host any amount
     bool PurgeOrphanNodes();                // a host's nodes without a connection; true when there was one
 
     // --- App Data (netmanager_sendqueue.cpp) ---
@@ -159,17 +159,21 @@ class NetManager {
     bool IsHeldBack(const NetConnection& connection);
     void Dispatch(NetConnection& from, NetBytes frame, bool overTcp);
     bool Charge(NetConnection& from, double cost, bool overTcp);
-    bool IsRestless(platform::Endpoint caller);
-    void NoteBriefVisit(const NetConnection& visitor);
+    bool IsRestless(platform::Endpoint caller);         // netmanager_connections.cpp
+    void NoteBriefVisit(const NetConnection& visitor);  // netmanager_connections.cpp
     void HandleAccumulated(NetConnection& from, NetBytes payload);
 
     // netmanager_thread.cpp
     void MainThread();
     void RunMaintenance(double elapsed);
+
+    // netmanager_timeouts.cpp
     void Maintain(NetConnection& connection);
     void QueuePing(Endpoint address);
     void HandlePing(NetConnection& from, NetBytes payload);
     void HandlePingAck(NetConnection& from, NetBytes payload);
+
+    // netmanager_hosttime.cpp
     void HandleSyncRequest(NetConnection& from, NetBytes payload);
     void HandleSyncResponse(NetConnection& from, NetBytes payload);
 

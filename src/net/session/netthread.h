@@ -1,4 +1,4 @@
-// A thread that works in passes, sleeps on its sockets in between, and can be made to rest there.
+// A thread that works in passes, within which it sleeps on its sockets, and can be made to rest between two.
 #pragma once
 
 #include <condition_variable>

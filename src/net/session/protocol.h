@@ -1,5 +1,5 @@
 // The session protocol as it travels: frames, their kinds and payloads, and the texts by which a joining node
-// learns the host's TCP port. Numbers are little-endian.
+// learns the host's TCP port. Numbers are little-endian, except for the port in a `SessionDesc`.
 #pragma once
 
 #include <array>

@@ -1,5 +1,5 @@
 // The lenient reader for the JSON of the matchmaking service and of other servers. It skips what it does not
-// expect between values, keeps numbers as text, and knows no escapes but \u and "the next character itself".
+// expect before a value, keeps numbers as text, and knows no escapes but \u and "the next character itself".
 #pragma once
 
 #include <map>

@@ -27,7 +27,7 @@ class QueryRequestThread : public tTavik::Thread {
     bool replied = false;
 };
 
-// Holds the port on which a server would be asked. Servers of this version give no answer.
+// Notes the port on which a server would be asked. Servers of this version neither open it nor answer.
 class QueryResponseThread : public tTavik::Thread {
   public:
     QueryResponseThread();

@@ -78,7 +78,7 @@ std::string RetrieveServersThread::Request::GetPath() const {
 }
 
 void RetrieveServersThread::Run() {
-    // The lock is taken before Enter, which lets Start return: so the caller never sees the old list.
+    // The list is cleared before `Enter`, which lets `Start` return: so the caller never sees the old one.
     std::unique_lock lock(guard);
     listings.clear();
     const Request asked = request;
