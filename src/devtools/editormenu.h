@@ -17,7 +17,7 @@ class PuppetMaster : public GameComponent {
     void OpenMainMenu();
     void CloseMainMenu();  // an editor that opens by itself does this before it takes the shared bar
 
-    // A place, in pixels, where a new tool bar covers none of the open ones.
+    // A place, in pixels, for a new tool bar: beside the open ones, or in the corner when there is no room.
     struct BarPosition {
         int x = 0, y = 0;
     };

@@ -77,7 +77,7 @@ struct HudState {
     TextPen GetPen(Font* font, float sx, float sy) const { return {font, scaleX * sx, scaleY * sy}; }
     void ShowMfd(bool on) const;  // shows or hides the box of the selected page
 
-    // `LoadHudFonts` and `BuildHudElements` build from the layout, and are called again after it has changed.
+    // Both build from the layout, but only `BuildHudElements` is called again when that has changed.
     void LoadHudFonts();
     void BuildHudElements();
 };

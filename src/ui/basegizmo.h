@@ -85,7 +85,7 @@ class Options_BaseGizmo : public Options_BaseLocation {
     virtual void OnDoubleClick() {}  // after the second `OnMousePress`
     virtual int OnRightPress() { return refused; }
     virtual int OnRightRelease() { return refused; }
-    virtual void BeginDrag() {}    // in the first frame in which a button is held
+    virtual void BeginDrag() {}    // in the first frame with the left button held, in each with the right
     virtual void OnMouseMove() {}  // in every frame in which a button is held
     virtual void OnWheelUp() {}
     virtual void OnWheelDown() {}

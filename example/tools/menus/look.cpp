@@ -290,7 +290,8 @@ const Style& Look::List(int width, int height) {
                    true});
 }
 
-// Offsets: the corners of two arrows, which these boxes lack, of the items and of the thumb's track.
+// The offset pairs are the corners of four areas: two arrows (empty, since these boxes have none), the items,
+// and the thumb's track.
 const Style& Look::ScrollBox(const std::string& name, int width, int height,
                              std::vector<std::string> itemFrames, bool background) {
     constexpr size_t states = 5;

@@ -18,7 +18,7 @@ class PhysicsTest {
     virtual void SetUp() {}
 
     virtual void Step(double /*seconds*/) {}  // called in every frame, with 0 in a pause
-    virtual void UpdateAndDraw() {}           // called in every frame before `Step`
+    virtual void UpdateAndDraw() {}           // called before `Step`, while the world is shown
     virtual double GetElapsedTime() const { return 0; }
     // Without a point the camera circles the origin.
     virtual std::optional<Vec3> GetFocusPoint() const { return {}; }

@@ -6,7 +6,7 @@
 
 #include "physics/constraint.h"
 
-// A tool bar shows numbers that may be infinite as texts: "inf" and "-inf" stand for the infinite ones.
+// A tool bar shows numbers that may be infinite as texts, in which "inf" and "-inf" may be typed.
 [[nodiscard]] std::string FormatBarNumber(double number);
 [[nodiscard]] double ParseBarNumber(double lowest, double highest, const std::string& text);
 
@@ -30,7 +30,8 @@ void SetForce(Constraint& constraint, int number, double force);
 inline constexpr double stabilityStep = 1e7;
 void SetStability(Constraint& constraint, int number, double value);
 
-// Sets one of the three axes on body A. The other two are turned so that all three stay a right-handed frame.
+// Sets an axis on a body. Where body A has three, the other two are turned so that they stay a right-handed
+// frame.
 void SetLocalAxis(Constraint& constraint, int number, const Vec3d& direction);
 
 void SnapAnchor(Constraint& constraint, size_t end);  // moves the anchor of end A or B to the other's

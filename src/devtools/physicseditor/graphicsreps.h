@@ -1,5 +1,5 @@
-// How a body or a constraint looks in the physics editor. Each property is a row of a table, by which the
-// model file stores it and the object's bar edits it.
+// How a body or a constraint looks in the physics editor. Most properties are rows of a table, by which the
+// model file stores them and the object's bar edits them.
 #pragma once
 
 #include <array>

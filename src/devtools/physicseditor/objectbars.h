@@ -1,5 +1,6 @@
 // The physics editor's bar for each opened body, constraint or subsystem. A bar is found by its label, which
-// is its object's name. While it is open, the object is drawn in its highlight colour.
+// is its object's name; a constraint's group stands before it. While a bar is open, its body or constraint is
+// drawn in the highlight colour.
 #pragma once
 
 #include <string_view>

@@ -38,7 +38,7 @@ class pTool final : public PhysicsTest {
     static constexpr std::string_view mainBarName = "MainBar";
 
     void LoadModel();
-    bool SaveModel(bool backup);  // false, with an error bar, when it is not on the disk
+    bool SaveModel(bool backup);  // false, with an error bar, when the saving has failed
     void SetRunPhysics(bool on);
     void RequestSingleStep() { singleStepRequested = true, running = false; }
     void SetSampleRate(double rate);

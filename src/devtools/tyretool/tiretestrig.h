@@ -14,7 +14,7 @@ class TireTestRig {
     double sampleRate = 2400;  // steps a second
     StepClock clock;
 
-    // --- these count from the next `Mount` ---
+    // --- for the tyre these count from the next `Mount` ---
     double nominalRadius = 0.325;  // m
     double width = 0.3675;         // m, for the picture only
     double staticFriction = 1.5, slidingFriction = 0.9;

@@ -1,5 +1,5 @@
-// Text at a place: measured, anchored and drawn. Nothing here leaves a font changed, and without the font
-// nothing is drawn. Main thread.
+// Text at a place: measured, anchored and drawn. Measuring and drawing leave a font as it was, and without
+// the font nothing is drawn. Main thread.
 #pragma once
 
 #include <cstdint>

@@ -1,8 +1,9 @@
 // The numbers that a HUD layout file can set, in the order of their indices, with their defaults.
 //
-// Places and sizes are fractions of the HUD area. Numbers with TEX in their names are pixels of the HUD
-// texture, and the begin and end of the needles are in degrees. Every box has four numbers in a row: x, y,
-// width, height.
+// Places and sizes are fractions of the HUD area, or of the box to which a number is attached; those with
+// XTEXT or YTEXT in their names are fractions of their own box. Numbers with TEXX or TEXY in their names are
+// pixels of the HUD texture, those with aidsTex are fractions of it. The begin and end of the needles are in
+// degrees. Every box has four numbers in a row: x, y, width, height.
 #pragma once
 
 // clang-format off

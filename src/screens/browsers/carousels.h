@@ -1,4 +1,5 @@
-// The carousels of vehicles, venues, mods and showrooms. Leaving the page chooses the item in the middle.
+// The carousels of vehicles, venues, mods and showrooms. Leaving the page chooses the item in the middle,
+// unless it is a venue.
 #pragma once
 
 #include "screens/lists/carousel.h"

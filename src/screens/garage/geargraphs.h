@@ -3,8 +3,8 @@
 
 #include "ui/widgets/picture.h"
 
-// Draws the gears with a frame and axes of its own, and nothing unless the pointer is on a spin box of the
-// gears.
+// Draws the gears with their axes in a frame, which stays empty while the pointer is on a spin box of
+// something else.
 class Options_PictureGarageGraph : public Options_Picture {
   public:
     void Draw() override;

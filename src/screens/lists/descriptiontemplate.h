@@ -2,7 +2,8 @@
 // changes.
 //
 // CAPTION1 may name a template in the UI folder, in which "<tag>" stands for a value. Text after the last
-// line break is not shown. A line that begins with "OK! " shows a tick, one with "ERROR! " a cross.
+// line break is not shown. A line with "OK!" in it shows a tick in place of its first four characters, one
+// with "ERROR!" a cross in place of seven.
 #pragma once
 
 #include <optional>

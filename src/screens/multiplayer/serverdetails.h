@@ -27,7 +27,8 @@ class Options_TextValuesMPInfo : public Options_Text {
     const WidgetType type;
 };
 
-// Is checked when the server takes away an aid, or the free choice of a view.
+// Is checked when the server takes away an aid, or the free choice of a view, and while its details are not
+// known.
 class Options_CheckBoxMultiDrivingAidsAllowed : public Options_CheckBox {
   public:
     explicit Options_CheckBoxMultiDrivingAidsAllowed(WidgetType widgetType) : type(widgetType) {}

@@ -16,8 +16,9 @@ class OptionsBuilder {
     void OnKeys(KeyCodes keys);                                     // called in every frame
     void OnMouseEvent(MouseEvent event, Options_BaseGizmo& gizmo);  // called while the builder is active
     void DrawOverlay();
-    // Asks whether to write the scripts, and writes them after a yes. Without anybody to answer, the answer
-    // is no. False when the scripts are not written; a failure to write them is shown.
+    // Writes the scripts: with `waitForAnswer` only after a yes, else at once, even when the question is
+    // drawn. Without anybody to answer, the answer is no. False when the scripts are not written; a failure
+    // to write them is shown.
     bool WriteScripts(bool waitForAnswer, bool drawQuestion);
 
     std::vector<std::string> DescribeState() const;  // the lines of the information box

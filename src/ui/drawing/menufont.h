@@ -49,7 +49,7 @@ struct OptionsFont {
 // The largest scale, up to the given one, at which the text fits. A limit of 0 or less does not count.
 struct FittedText {
     float scale = 1;
-    // If the text fits unscaled: the space before it that centres it, as a fraction of the width.
+    // If the text fits at the given scale: the space before it that centres it, as a fraction of the width.
     float centreOffset = 0;
 };
 [[nodiscard]] FittedText FitTextScale(MenuPen pen, std::string_view text, float scale, int maxWidth,

@@ -46,7 +46,8 @@ class OptionsSurface {
     bool unreadable = false;  // a file that could not be read is not tried again before `Unload`
 };
 
-// The part of a surface that is shown for one state. The rectangle is in pixels of the surface.
+// The picture of one state: the whole surface, at the size of the rectangle. Only the fill of a slider shows
+// the part of the surface that the rectangle marks, in its pixels.
 struct OptionsFrame : MenuRect {
     enum AnimationRule : int { playOnce, loop, playOnPageEnter };
     static constexpr float defaultStep = 0.1f;

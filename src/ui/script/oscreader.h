@@ -23,7 +23,8 @@ class Options_OSC_Reader {
     explicit Options_OSC_Reader(Options_Screens& screens) : owner(screens) {}
 
     // Reads the scripts into an empty tree, and shows the start page. Problems go to "osc.err". When the UI
-    // script cannot be opened, the fallback is read instead. False, after a message, when that fails too.
+    // script cannot be opened, the fallback is read instead. False, after a message, when that fails too and
+    // the core script has no start page.
     [[nodiscard]] bool ReadOSC(std::string_view fallbackScript = {});
     // Makes a widget of one of the application's types, else of a generic type, with its screen manager and
     // its type name set.

@@ -21,7 +21,7 @@ class Options_ClickButton : public Options_BaseGizmo {
 
     virtual void SetClicked(bool pressed);
     virtual void SetFocused(bool focused);
-    virtual void UpdateButton() {}  // called every frame
+    virtual void UpdateButton() {}  // called every frame, except for toggle buttons
 
     bool IsFocused() const { return state == unclickedFocus || state == clickedFocus; }
     bool IsClicked() const { return state == clicked || state == clickedFocus; }

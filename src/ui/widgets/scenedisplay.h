@@ -1,4 +1,4 @@
-// A window on a 3-D scene, which CAPTION2 names. All displays share one scene and its view "SPINNERVIEW".
+// A window on a 3-D scene, which CAPTION2 names. All displays share one scene and its first view.
 #pragma once
 
 #include <string>

@@ -90,7 +90,7 @@ class Options_ScrollingSelect : public Options_BaseGizmo {
     int textMargin = 5;
     int selectedRow = -1, hoverRow = -1;
     int topRow = 0;
-    // Calculated by `Layout`.
+    // Calculated by `Layout`, except for `rowGap`, which `AddItem` takes from CAPTION3.
     int rowHeight = 0, rowGap = 0, visibleRows = 0, maxTopRow = 0;
 
   private:

@@ -28,7 +28,7 @@ class Options_TextInputBox : public Options_BaseGizmo {
 
     virtual void StartEditing(bool reset);
     virtual void UpdateInput() {}  // called every frame
-    virtual void OnCommit() {}     // called whenever editing ends
+    virtual void OnCommit() {}     // called when editing ends, after Enter or Escape, and by `SetNumber`
 
     const std::string& GetText() const { return *text; }
     // Stops at the first character that is refused; false when the text is the same.
