@@ -25,7 +25,7 @@ class AttachedCameraManager : public BaseCameraManager {
 
     // --- files: false when the file cannot be opened or written -----------------------------------
     bool LoadCamFile(std::string_view name);  // takes the main view, and replaces the cameras
-    // With `append` only the file's onboard cameras are added.
+    // With `append` only onboard cameras are added.
     bool ReadCamFile(std::string_view name, bool append);
     [[nodiscard]] bool SaveCamFile(std::string_view name) const;
     // Takes the cameras of a vehicle, and the seat and mirror settings that the player has stored for it.
@@ -33,7 +33,7 @@ class AttachedCameraManager : public BaseCameraManager {
     void RemoveOnboardCameras(std::span<const size_t> indices);
 
     // --- onboard cameras that the player has edited: they take the place of that vehicle's own -----
-    bool onboardEdited = false;  // edited and not saved; kept while another vehicle is viewed
+    bool onboardEdited = false;  // those of the viewed vehicle are edited and not saved
     const std::string& GetEditedCamerasFile() const { return editedCamerasFile; }  // in the profile's folder
     [[nodiscard]] bool SaveEditedOnboardCameras();  // true also when there is nothing to save
     void DropUnsavedOnboardCameras();               // the caller then loads the vehicle's own cameras again

@@ -39,5 +39,5 @@ void RefreshVehicleViews();
 // A `ForcedView`: what the server allows the player while he drives and watches himself.
 [[nodiscard]] int32_t GetForcedView();
 void LimitFreeMove(Vec3& offset);              // keeps the eye near its place in a forced view
-[[nodiscard]] int32_t GetShownStartingView();  // the `StartingView` that selects the present camera
+[[nodiscard]] int32_t GetShownStartingView();  // the present camera's; `firstOnboard` for any onboard one
 [[nodiscard]] bool IsDrivingOwnView();         // the player drives, and watches his own vehicle

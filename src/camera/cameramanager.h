@@ -48,16 +48,16 @@ class CameraManager : public GameComponent {
     AttachedKind GetAttachedKind() const;  // none while a trackside camera shows
 
     // --- views ------------------------------------------------------------------------------------
-    bool SelectView(int32_t type, bool cycling);  // a ViewType; true when the view changed to it
+    bool SelectView(int32_t type, bool cycling);  // a ViewType; true when the view may have changed
     int32_t GetViewType() const;
     int32_t GetVehicleViewMode() const;  // the `VehicleViewMode` that belongs to the view
     void SelectStartingView();  // selects the profile's starting view, or what the server allows instead
     void SelectStartingView(int32_t view);  // selects this `StartingView` in place of the profile's
     void RequestStartingView() { startingViewRequested = true; }  // any thread; applied by the next `Update`
     oxaCam::oxaBaseCam* GetPreferredAttachedCamera() const;
-    void RestoreDrivingView();  // opens the letterbox and ends script control; the view stays
+    void RestoreDrivingView();  // takes the letterbox away and ends script control; the view stays
     bool SelectNextTracksideGroup();
-    void AdvanceTracksideGroup();  // called when the viewed vehicle crosses the finish line
+    void AdvanceTracksideGroup();  // called within a step: the viewed vehicle has crossed the finish line
     // From now on view and vehicle change by themselves, each time after `shortest` to `longest` seconds.
     void StartTvDirector(int32_t shortest, int32_t longest);
 
@@ -137,6 +137,7 @@ inline CameraManager* cameraManager = nullptr;
 // The mirror over the picture, for the views that have one.
 void DrawVirtualMirror();
 
-// `FadeScreenOut` closes the letterbox, `FadeScreenIn` opens it. 0 seconds: closes in 1 s, opens at once.
+// `FadeScreenOut` moves the letterbox's bars in, `FadeScreenIn` takes them away. 0 seconds: in within 1 s,
+// away at once.
 void FadeScreenOut(float seconds);
 void FadeScreenIn(float seconds);

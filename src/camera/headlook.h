@@ -1,4 +1,4 @@
-// The driver's glances: by the look keys, into the corner with the steering, and along the way of a slide.
+// The driver's glances: by the look keys, into the corner with the steering, and to the side in a slide.
 #pragma once
 
 #include "foundation/vector.h"
@@ -14,6 +14,6 @@ struct HeadLook {
     void MoveToward(const Vec3& wanted, float time);
 };
 
-// An angle in rad for a velocity in the vehicle's axes. It grows with small slides and is 0 when going
-// backwards.
+// By how much a vehicle with this velocity (in its own axes) slides to the left, in rad. Beyond 10 degrees
+// the value falls again, to 0 when going backwards, and below 10 m/s it is smaller.
 [[nodiscard]] float GetDriftAngle(const Vec3& velocity);

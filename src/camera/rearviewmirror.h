@@ -19,7 +19,7 @@ class RearviewMirror {
     RearviewMirror& operator=(const RearviewMirror&) = delete;
     ~RearviewMirror();
 
-    // Called once a session. False while no vehicle has brought the mirror's texture.
+    // Called in every frame until it succeeds. False while no vehicle has brought the mirror's texture.
     [[nodiscard]] bool SetupMirror(View* mainView);
     bool HasView() const { return rearView != nullptr; }
     void UpdateMirrorView(bool on, View* parent);  // the mirror's view is drawn before the parent

@@ -1,4 +1,4 @@
-// The points from which a driver sees the track, as they are sent to the other players.
+// The points from which a driver sees the track, as a host with a forced view sends them to him.
 #pragma once
 
 #include <array>
@@ -18,5 +18,5 @@ using PackedCameraOffsets = std::array<uint8_t, 31>;
 [[nodiscard]] std::array<int16_t, 3> PackVec3ToShorts(const Vec3& point);  // in 1/2048 m, up to 16 m
 [[nodiscard]] PackedCameraOffsets PackViewedCameraOffsets(const VehicleSlot& slot);
 void UnpackViewedCameraOffsets(const PackedCameraOffsets& record);
-// Replaces the offsets in a vehicle's cameras by those that its driver has sent in this session.
+// Replaces the offsets in a vehicle's cameras by those that the host has sent in this session.
 void ApplySentCameraOffsets(const VehicleGraphics& graphics, VehicleCameras& cameras);

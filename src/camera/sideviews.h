@@ -5,7 +5,7 @@
 
 class View;
 
-// How the picture of one screen is corrected.
+// How the picture of a screen is corrected. That of the centre screen can be set, but has no effect.
 struct ViewAdjustment {
     bool useAdjust = false;
     float xOffset = 0, yOffset = 0;  // fractions of the whole picture

@@ -57,7 +57,7 @@ class RenderDevice : public EngineObject {
     ShaderCaps shaderCaps;
     bool cacheShaders = true;  // compiled shaders are kept in, and taken from, the cache folders
     std::vector<std::string> shaderArchives, shaderFolders, shaderCacheFolders;
-    int frameNumber = 0;  // counts the frames presented, and stamps what a frame uses
+    int frameNumber = 0;  // counts the frames, also those left out, and stamps what each uses
     int streamCount = 1;  // vertex streams in use
     int targetCount = 1;  // targets that can be drawn into at once
     int screenSpan = 1;   // monitors that the picture spans
@@ -297,7 +297,8 @@ class RenderDevice : public EngineObject {
         poolDiscarding = 0x200
     };
     // The Alloc functions give a range of a shared buffer, locked for writing. Without a pool the buffer is
-    // from one of the device's own. `size` is the size of a new buffer, 0 for the usual one.
+    // from one of the device's own. `size` is the size of a new buffer, 0 for the usual one. With 0, a static
+    // range always gets a new buffer.
     VertexRange AllocDynamicVertices(VertexPool* pool, int size, int count, uint32_t kind,
                                      uint32_t options = 0);
     IndexRange AllocDynamicIndices(IndexPool* pool, int size, int count, uint32_t options = 0);
@@ -435,7 +436,7 @@ class RenderDevice : public EngineObject {
     int ResetLostDevice();
     bool inFrame = false, lost = false, wasReset = false, framePresented = false;
     bool flushQueries = false;              // a frame begins when the one before has been drawn
-    std::vector<Polygon*> overlayPolygons;  // drawn over every frame
+    std::vector<Polygon*> overlayPolygons;  // drawn over every frame while `presentOverlays` is set
     struct GammaFade {
         platform::GammaRamp from{}, to{};
         float duration = 0;  // s; 0 while no fade runs

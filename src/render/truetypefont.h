@@ -14,7 +14,7 @@ class TextFace;
 class Texture;
 
 struct UtilityFontDescription {
-    int height = 0;  // pixels: of a line, or, below 0, of the characters alone
+    int height = 0;  // pixels; above 0 the height of a line, below 0 that of the characters alone
     int weight = 400;
     int levels = 1;
     bool italic = false;

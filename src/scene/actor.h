@@ -1,5 +1,5 @@
 // Actors and responses let scene instances call back into the game when something touches them. Both are
-// engine-wide named callbacks; they go when a scene is unloaded.
+// engine-wide named callbacks; they go when a scene that came from a file is unloaded.
 #pragma once
 
 #include <cstdint>

@@ -110,7 +110,8 @@ class Instance : public EngineObject {
     bool UpdateTransform(const View* view);
     void UpdateReflectedMatrix();
 
-    // --- visibility: 1 on, 0 off, other values leave a state as it is
+    // --- visibility: 1 on, 0 off, other values leave a state as it is. Making an instance invisible also
+    // ends its rendering, until `rendered` is set again.
     void SetVisibility(int visible, int rendered, bool recursive = false);
     [[nodiscard]] bool IsVisible() const { return !(flags & hidden); }
     [[nodiscard]] bool IsRendered() const { return !(flags & notRendered); }
@@ -158,7 +159,7 @@ class Instance : public EngineObject {
     void SetCollisionPoints(const std::vector<Segment>& segments);
     static constexpr int allPoints = -1;
     void ClearCollisionHits(int n = allPoints);
-    int TestCollision(Instance& other, bool testTriangles = true);  // 1 when all points are hit already
+    int TestCollision(Instance& other, bool testTriangles = true);  // 1 when every point has hit something
     [[nodiscard]] const ActorEvent* GetCollisionContact(int n);     // none when point n is not hit
     void TriggerActorEvent(ActorEvent& event);
 

@@ -78,5 +78,5 @@ class Light {
 
     void UpdateTransform(const Matrix44* matrix, bool force);
     void UpdateBounds();
-    bool CommitChanges();  // lets the materials be lit again when the light has changed
+    bool CommitChanges();  // true when the light has changed since the last call
 };

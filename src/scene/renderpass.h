@@ -1,5 +1,6 @@
-// The passes in which a scene is drawn, in the order of `RenderDevice::RenderScene`. The scene's buckets have
-// the same numbers. A material's sort bias moves its parts into one of the passes without a name.
+// The passes in which a scene is drawn. `RenderDevice::RenderScene` draws them in this order, but the two
+// fading ones after `firstAfterBlended` and the three that follow it. The scene's buckets have the same
+// numbers. A material's sort bias moves its parts into one of the passes without a name.
 #pragma once
 
 struct RenderPass {

@@ -68,7 +68,7 @@ class Scene : public EngineObject {
     uint32_t flags = drawFront | animateTextures;
     double frameStep = 0;  // s
     std::array<RenderBucket, RenderPass::count> buckets;
-    std::array<bool, 32> bucketMarks = {};  // a mirrored mesh was drawn from it this frame
+    std::array<bool, 32> bucketMarks = {};  // a mirrored mesh was ever drawn from it; not used
     std::array<PassList, RenderPass::count> passLists;
     Vec3 ambient{0.525f, 0.525f, 0.525f};
     Vec3 fogColor;

@@ -34,7 +34,7 @@ class AmbientSoundEmitterBase {
     int32_t kind = AmbientKind::invalid;
     Instance* instance = nullptr;  // to which the emitter is attached, if any
     Vec3 position;
-    std::string file;  // below "Ambient" of the sound folder; may be empty
+    std::string file;  // from the track's folder or the sound folder's "Ambient"; may be empty
     Attenuation attenuation;
     float interval, countdown;  // s between two triggers, and to the next
 };

@@ -13,7 +13,7 @@ class VehicleSlot;
 // --- main thread ---
 void InitCommentary();
 void RestartCommentary();
-void UpdateCommentary();  // called in every frame
+void UpdateCommentary();  // called in every frame, except in the waypoint editor
 void EndCommentary();
 void SetCommentaryVolume(float volume);
 

@@ -56,7 +56,7 @@ class SoundMan : public GameComponent {
 inline SoundMan* soundMan = nullptr;
 
 void RunSpotter();                  // called on the simulation thread, first in every step
-void SetSoundServiceMode(bool on);  // on: while a session loads, and in the menus
+void SetSoundServiceMode(bool on);  // on: while a session loads, and between driving and the menus
 void StopAllSounds();
 void PauseAllSounds();
 void ResumeAllSounds();

@@ -87,7 +87,7 @@ class beepObject {
 
     virtual ~beepObject() = default;
     virtual int32_t Startup() = 0;
-    virtual void Update() = 0;    // called in every frame, after the sounds' Play
+    virtual void Update() = 0;    // called after the sounds' Play, in frames in which the world moves
     virtual void Shutdown() = 0;  // sounds and streams stay with their owners, but fall silent
     virtual void StopAll() = 0;
     virtual void PauseAll() = 0;
@@ -120,7 +120,7 @@ class beepObject {
     virtual std::unique_ptr<beepSound> CreateSound(const SoundRequest& request, int32_t loop,
                                                    int32_t flags) = 0;
     virtual std::unique_ptr<beepStream> CreateStream() = 0;
-    virtual bool IsValidSound(const beepSound* sound) const = 0;  // a loaded sound of this system
+    virtual bool IsValidSound(const beepSound* sound) const = 0;  // of this system, and not unloaded
 
   private:
     int32_t enabled = 1;

@@ -69,7 +69,7 @@ class VehicleSound : public VehicleSoundSettings {
     // `amount` is the sum of each tyre's dirt times its spin in rad/s, `pickup` the sum of the dirt alone.
     // `places` is the sum of the tyres' places, each times its share of `amount`.
     void UpdateDirtyTires(float amount, float pickup, const Vec3& places);
-    // `effect` is a `SoundSlot`; any other number is ignored.
+    // `effect` is a `SoundSlot` from `firstEffect` on; any other number is ignored.
     void TriggerEffectAt(int effect, int priority, float gain, float pitch, const Vec3& point);
     void TriggerEffect(int effect, int priority, float gain, float pitch);
     void TriggerBackfire();

@@ -20,7 +20,8 @@ class Vehicle;
 struct WheelEmitter;
 struct WheelSkids;
 
-// What the terrain data file gives is written in Init and Post alone: the simulation reads it without a lock.
+// What the terrain data file gives is written only while no simulation step runs: in Init and Post, and the
+// sounds of the surfaces also when the road gets wet or dry. So the simulation reads it without a lock.
 class SpecialFX : public GameComponent {
   public:
     SpecialFX();

@@ -16,7 +16,7 @@ struct TerrainMaterial {
     // Shares by which a tyre's rubber holds on: smooth, and two kinds of roughness.
     float smoothFraction = 0.25f, roughnessA = 0.5f, roughnessB = 0.25f, roughnessSum = 0.75f;
     float dryGrip = 0;
-    float wetLoss = 0;     // share of the dry grip that a soaked surface lacks
+    float wetLoss = 0;     // by how much less a soaked surface grips than `dryGrip`
     float resistance = 0;  // N m per m that the tyre is pressed in
     float wear = 1;
     float bumpAmplitude = 0;   // m

@@ -98,7 +98,7 @@ class oxaBaseCam {
     NotCopied<Running> running;
 
     // --- camera files -----------------------------------------------------------------------------
-    // Reads the block behind the line that named the camera. Lens keys that it lacks read as 0.
+    // Reads the block behind the line that named the camera. Lens angles and clip planes that it lacks are 0.
     void Parse(KeywordFile& file, std::string_view cameraName);
     virtual void Write(SmartFile& file, int indentation = 0) const = 0;
 

@@ -12,7 +12,7 @@ class oxaLocalCam : public oxaBaseCam {
     Kind GetKind() const override { return local; }
 
     Vec3 positionOffset;      // m, of the pivot in the vehicle's axes
-    Vec3 orientationOffset;   // rad, added to the vehicle's angles
+    Vec3 orientationOffset;   // rad, from the vehicle's orientation
     Vec3 orientationRate;     // 1/s; 0: pitch and yaw stay, roll is level
     float radius = 0;         // m from the pivot
     Vec3 currentOrientation;  // rad, in the sense of a vehicle's angles

@@ -1,4 +1,4 @@
-// A camera that glides down the starting grid and lingers at each car. Main thread.
+// A camera that glides down the starting grid, slows at each car and lingers after the last. Main thread.
 #pragma once
 
 #include <cstdint>

@@ -15,11 +15,11 @@ class LetterboxFade {
 
     void LoadLogos();
     void ReleaseLogos();
-    void TakeScreenSize();  // also opens the bars
+    void TakeScreenSize();  // also takes the bars away
     void Reset();
     void Draw();  // called in every frame; also moves the bars
 
-    // Any thread.
+    // Any thread, but for `GetLogo`.
     void Fade(float toLevel, float seconds);
     float GetLevel() const { return level; }  // 0: no bars, 1: each bar covers a tenth of the screen
     bool IsShowing() const { return level > 0; }

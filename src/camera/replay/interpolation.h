@@ -57,12 +57,12 @@ struct InterpolatedPose {
                                                float time);
 
 [[nodiscard]] GameEvent InterpolateVehicleState(float time, const GameEvent& earlier, const GameEvent& later);
-// Moves a vehicle's state on to another time, by at most `limit` seconds; 0 stands for the limit of the
-// multiplayer settings. A `gravityFactor` of 0 keeps the vehicle from falling.
+// Moves a vehicle's state on to another time, by at most `limit` seconds; 0 stands for one second more than
+// the limit of the multiplayer settings. A `gravityFactor` of 0 keeps the vehicle from falling.
 [[nodiscard]] GameEvent ExtrapolateVehicleState(float limit, float time, const GameEvent& source,
                                                 float gravityFactor);
-// Keeps a vehicle state at least `extraHeight` above the ground, and a remote vehicle within the track's
-// width.
+// Keeps a vehicle state at least `extraHeight` above the ground, and a remote vehicle, around its
+// `widthClampTime`, within the track's width.
 void ClampToTrackWidth(GameEvent& record, float extraHeight);
 
 // Keeps a received Location event as the newest state of its vehicle; false for one that came too late.

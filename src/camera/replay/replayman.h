@@ -1,5 +1,6 @@
-// Records every session, saves it when it ends, and shows recordings in the replay view: a loaded file, or as
-// an instant replay the live session's own, which goes on underneath. Main thread, except where said.
+// Records sessions and saves them at their end, as the profile asks, and shows recordings in the replay view:
+// a loaded file, or as an instant replay the live session's own, which goes on underneath. Main thread,
+// except where said.
 #pragma once
 
 #include <atomic>
@@ -33,19 +34,19 @@ class ReplayMan : public GameComponent {
     std::atomic<bool> replayLoaded{false};
     std::string loadFault;               // why the file could not be played
     std::string lastSavedName;           // full path
-    std::atomic<bool> suspended{false};  // the rest of the session is only computed: nothing is recorded
+    std::atomic<bool> suspended{false};  // the rest of the session is simulated unseen: nothing is recorded
 
     // --- life -------------------------------------------------------------------------------------
     void Enter();
     void Setup();
     void LoadForPlayback();         // called from `Game::Init`
-    void SaveSessionReplay();       // saves nothing: begins a new recording, and drops the current one
+    void SaveSessionReplay();       // saves nothing: begins the recording anew; also within a step
     void DropAttempt();             // called when a race begins anew; a race that was not over gets no replay
     void CloseSession(bool force);  // with `force` the replay is saved whatever kind of session it is
     void Post();
     void Exit();
     [[nodiscard]] static bool IsValidReplayFile(std::string_view name);
-    void ShowInstantReplayHint();  // shown once a session
+    void ShowInstantReplayHint();  // shown once for each track that is loaded
 
     // --- simulation thread ------------------------------------------------------------------------
     void StepA();  // called from `Game::StepA` before it processes its events

@@ -47,6 +47,6 @@ class VideoStream {
     std::unique_ptr<platform::Movie> movie;
 };
 
-// Gives a stream from the list, which its users share, or opens it. None with the engine error set.
+// Opens a new stream, with one user, and lists it. None with the engine error set. `MovieMan` shares streams.
 [[nodiscard]] VideoStream* CreateVideoStream(std::string_view fileName, int stream = 0, uint32_t options = 0);
 int ReleaseVideoStream(VideoStream* stream);  // 0, -1 for none, -2 while it has other users

@@ -64,7 +64,7 @@ class ReflectionMapper {
     void Enable() { flags |= enabled; }
     void Disable() { flags &= ~enabled; }
     void SetFaceEnabled(int view, bool on);
-    void SetViewBit(bool on);  // draw through the device's offscreen target
+    void SetViewBit(bool on);  // its pictures are exposed together with what shows them
     void AddPreDrawCallback(ViewCallback function, void* userData);
 
     int AddReflector(Instance* instance, bool onlyIfMasked);

@@ -36,7 +36,8 @@ class SceneFileReader {
     // The text of the line's first key up to the next double quote, with all its blanks.
     [[nodiscard]] bool ReadQuoted(std::string_view key, std::string& out, char separator = '=');
 
-    // KEY=(a,b,c) or KEY=WORD: its elements in upper case; empty when the key is absent.
+    // KEY=(a,b,c) or KEY=WORD: its elements in upper case, or a text in quotes as it is written; empty when
+    // the key is absent.
     [[nodiscard]] std::vector<std::string> ReadTuple(std::string_view key);
     [[nodiscard]] bool ReadWord(std::string_view key, std::string& word);  // the first element of a tuple
     // KEY=(1,a,b): an integer, then words, which are given in upper case.

@@ -1,4 +1,4 @@
-// How much two triangles of a plane overlap, and at which of their corners.
+// How much two triangles in one plane overlap, and how near to each corner of the first.
 #pragma once
 
 #include <array>

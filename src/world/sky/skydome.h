@@ -12,7 +12,7 @@ struct Matrix44;
 
 class SkyDome {
   public:
-    SkyDome();  // a missing shader is written to the log, and then nothing is drawn
+    SkyDome();  // logs a missing shader; the day's stands in for the night's
     ~SkyDome();
     SkyDome(const SkyDome&) = delete;
     SkyDome& operator=(const SkyDome&) = delete;

@@ -110,5 +110,5 @@ class SkyRenderer {
     platform::LocalTime atmosphereTime, displayedTime;
 };
 
-// Draws the sky before a view draws its scene. The user data is the `WeatherGfx`.
+// Draws the sky of `weatherGfx` before a view draws its scene. The user data are not used.
 void SkyDrawCallback(View& view, void* weatherGraphics);

@@ -37,7 +37,7 @@ class WeatherGfx {
     Scene& scene;
     Switches switches;
     bool useSunMesh = false;  // a track without a sun gets the one of "sun.gmt"
-    bool barsShown = false;   // the weather's tool bars take keyboard and mouse
+    bool barsShown = false;   // the mouse is there for the weather's tool bars
     // Sky, sun occlusion, rain and wet road: each is absent when it could not be set up.
     std::unique_ptr<SkyRenderer> sky;
     std::unique_ptr<SunOcclusion> sunOcclusion;

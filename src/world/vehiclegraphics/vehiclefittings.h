@@ -1,4 +1,5 @@
-// The details of a vehicle's model that only the vehicle graphics themselves need.
+// The details of a vehicle's model. Besides the vehicle graphics, only the cameras and the light editor need
+// them.
 #pragma once
 
 #include "world/cockpit/cockpitdisplay.h"
