@@ -31,5 +31,5 @@ class DirectoryScan {
     std::vector<std::string> paths;
 };
 
-// Scans the folder, and its core counterpart: the same path with "Installed" replaced by "Core".
+// Scans the folder, then its core counterpart, if it has one (`FolderRegistry::GetCoreCounterpart`).
 void ScanWithCoreFolder(std::string_view folder, std::string_view pattern, DirectoryScan& scan);

@@ -19,7 +19,7 @@ using EngineErrorCallback = void (*)(int code, const std::string& text);
 void SetEngineErrorCallback(EngineErrorCallback callback, int filter);
 void NotifyEngineError();
 
-// Base of every engine object (textures, shaders, buffers, instances, materials, scenes): making one clears
+// Base of the render device, textures, shaders, polygons, materials, instances and scenes: making one clears
 // the error record.
 class EngineObject {
   public:

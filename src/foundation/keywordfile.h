@@ -1,6 +1,6 @@
-// The text files of a car: sections that run from a header line to the next blank line, with one KEY=value a
-// line. A reader takes the lines one by one and offers each to every key it knows; whoever wrote a line that
-// nobody can use is told so in the trace log, with file and line.
+// The text files of cars, tracks, drivers and careers: sections that run from a header line to the next blank
+// line, with one KEY=value a line. A reader takes the lines one by one and offers each to every key it knows;
+// whoever wrote a line that nobody can use is told so in the trace log, with file and line.
 #pragma once
 
 #include <algorithm>
@@ -38,7 +38,7 @@ class KeywordFile {
         accepted = true;
     }
     void Rewind() { position = 0, lineNumber = 0; }
-    // Lines that no key takes stay unreported (setup files and copies that are read again).
+    // Lines that no key takes stay unreported: for readers that want a few keys only, or read a file twice.
     void SetQuiet(bool on) { quiet = on; }
 
     const ConfigLine& Line() const { return line; }

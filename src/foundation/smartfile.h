@@ -1,7 +1,8 @@
 // Files: plain, gzip-compressed and in-memory ones behind one class.
 //
-// Every written file begins with a header line ("//[[gT1.002]]"), which OpenRead consumes when it is there
-// and other readers skip as a comment. Names that begin "?|" are in-memory files: they stay after closing.
+// Written files begin with a header line ("//[[gT1.002]]"), except those of `WriteBinaryFile`. OpenRead
+// consumes that line when it is there, and other readers skip it as a comment. Names that begin "?|" are
+// in-memory files: they stay after closing.
 #pragma once
 
 #include <cstdint>

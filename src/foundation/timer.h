@@ -43,8 +43,9 @@ class FrameTimer {
     bool running = false;
 };
 
-// Engine timers 0 to 2; other numbers do nothing and give 0. Timer 0 is the frame time, timer 1 the frame
-// limiter's. Laps are kept apart from the clock: a restart does not disturb them.
+// Engine timers 0 to 2; other numbers do nothing and give 0. The laps of timer 0 are the frame times. Timer 1
+// serves the frame limiter with its laps, and limits the wait for the graphics card with its clock: laps are
+// kept apart from the clock, and a restart does not disturb them.
 void RestartEngineTimer(int n);
 [[nodiscard]] double GetEngineTimerTime(int n);
 double GetEngineTimerLap(int n);                 // s since the previous call

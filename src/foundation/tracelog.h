@@ -17,8 +17,8 @@ class TraceLog {
     static inline int level = 3;  // 0: off
     static inline bool timeStamps = false;
 
-    // Opens "trace.txt" in the folder and writes what was logged before, then the command line without its
-    // password. Reads "trace=%d" and "+logtime".
+    // Opens "trace.txt" in the folder and writes the command line without its password, then what was logged
+    // before. Reads "trace=%d" and "+logtime".
     static void Open(std::string_view logFolder, std::string_view commandLine);
     static void Close();
     [[gnu::format(printf, 3, 4)]] static void Write(const char* sourceFile, int line, const char* format,

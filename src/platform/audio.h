@@ -20,7 +20,8 @@ class AudioOutput {
     struct Settings {
         int32_t rate = 44100;    // Hz
         float latency = 0.032f;  // s
-        // Called about a hundred times a second on a thread of its own, to keep streams going.
+        // Called about a hundred times a second on a thread of its own, to keep streams going. With
+        // `loopback`, `Render` calls it.
         std::function<void()> serve;
     };
     // An output that is opened while this is set uses no sound card: `Render` fetches what it plays.

@@ -36,7 +36,7 @@ struct DialogControl {
     std::string text{};
     bool enabled = true;
     int value = 0;                 // checked, the chosen item or -1, a slider's position, the number
-    int minimum = 0, maximum = 0;  // limits of the value; `maximum` of an edit: its most characters
+    int minimum = 0, maximum = 0;  // limits of the value; `maximum` of an edit: how many characters fit in
     std::vector<std::string> items{};
     std::vector<int> selection{};  // of a list, ascending
 

@@ -5,9 +5,9 @@
 // of a left-handed projection with depth 0 to 1; pixel centres lie at whole coordinates. Everything is shared
 // by `std::shared_ptr`: what nobody refers to any more is gone.
 //
-// A device can be lost. Its images in video memory, buffers and queries then have no content: they are
-// released and made again after `Reset`. Images in system and managed memory, vertex layouts and shaders
-// survive.
+// A device can be lost. Its images in video memory, queries, and buffers that are not managed then have no
+// content: they are released and made again after `Reset`. Images in system and managed memory, managed
+// buffers, vertex layouts and shaders survive.
 //
 // The device is made in `opengl/`:
 //   device.cpp, adapters.cpp, present.cpp: its life, display modes, and the way of a frame to the screen

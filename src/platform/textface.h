@@ -12,7 +12,7 @@ namespace platform {
 class TextFace {
   public:
     struct Style {
-        int height = 12;  // pixels: of a line, or, below 0, of the characters alone
+        int height = 12;  // pixels; above 0 the height of a line, below 0 that of the characters alone
         int weight = 400;
         bool italic = false;
     };

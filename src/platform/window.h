@@ -77,7 +77,7 @@ void PumpMessages(const std::function<void(const WindowMessage&)>& procedure);
 [[nodiscard]] bool IsNumLockOn();
 // What the key writes in the user's keyboard layout, as a code point; 0 for nothing.
 [[nodiscard]] uint32_t GetKeyCharacter(int32_t scanCode, bool shift, bool alternateGraphic);
-// Language of the keyboard layout: 0x0407 German, 0x0409 English, ...
+// The user's preferred language, taken for that of the keyboard layout: 0x0407 German, 0x0409 English, ...
 [[nodiscard]] uint16_t GetKeyboardLanguage();
 
 // --- pointer --------------------------------------------------------------------------------------

@@ -30,7 +30,8 @@ AdapterInfo GraphicsDevice::GetAdapter(int adapter) const {
     if (adapter < 0 || adapter >= GetAdapterCount()) return info;
     info.description = self->renderer;
     info.driverVersion = self->driverVersion;
-    // The identifier is always the same for the same hardware, because settings are kept for it.
+    // Another identifier than the configuration's resets the display mode. Some drivers put their version
+    // into the renderer's name, so that an update of such a driver counts as a new graphics card.
     uint64_t hash = 14695981039346656037u;
     for (const char c : self->vendor + "\n" + self->renderer) hash = (hash ^ uint8_t(c)) * 1099511628211u;
     std::memcpy(info.identifier.data(), &hash, sizeof hash);

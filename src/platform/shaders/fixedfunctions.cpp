@@ -42,7 +42,8 @@ std::string StageArgument(int argument, int stage) {
     return text;
 }
 
-// The value of an operation on the arguments 1, 2 and 0.
+// The shader's expression for an operation. The arguments come in the order 1, 2, 0: few operations have the
+// last.
 std::string StageOperation(int operation, const int (&arguments)[3], int stage) {
     const std::string a = StageArgument(arguments[0], stage), b = StageArgument(arguments[1], stage),
                       c = StageArgument(arguments[2], stage), texel = "texel" + Number(stage);
