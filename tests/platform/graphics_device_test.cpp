@@ -30,6 +30,8 @@ constexpr VertexElement worldElements[] = {{0, 0, VertexType::float3, VertexUsag
 constexpr char shaderText[] = R"(
 float4x4 transform : register(c0);
 float4 tint : register(c2);
+float4 last : register(c223);
+float4 beyond;
 void DrawVertex(float3 position : POSITION, float4 color : COLOR0, out float4 place : POSITION,
                 out float4 outColor : COLOR0) {
     place = mul(float4(position, 1), transform);
@@ -37,6 +39,7 @@ void DrawVertex(float3 position : POSITION, float4 color : COLOR0, out float4 pl
 }
 float4 DrawPixel(float4 color : COLOR0) : COLOR0 { return color * tint; }
 float4 DrawAmounts() : COLOR0 { return float4(pow(tint.x, 3), sqrt(tint.y), -log2(tint.z), 1); }
+float4 DrawTooMany() : COLOR0 { return tint + last + beyond; }
 )";
 
 ShaderCodeRef Compile(std::string_view entry, std::string_view profile) {
@@ -202,6 +205,17 @@ TEST_F(GraphicsDeviceTest, TakesPowersRootsAndLogarithmsOfTheAmount) {
     constexpr float belowZero[4] = {-1, -1, -0.5f, 0};
     device.SetPixelFloats(2, belowZero, 1);
     DrawQuad(0, 0, 320, 180, 0xFFFFFFFF);
+    EXPECT_EQ(device.Present(), PresentResult::shown);
+    EXPECT_EQ(GetPixel(device.GetFrontBuffer(), 160, 90), 0xFFFFFFFFu);
+}
+
+TEST_F(GraphicsDeviceTest, KeepsItsConstantsWhenAShaderNamesMoreThanThereAre) {
+    constexpr float white[4] = {1, 1, 1, 1};
+    device.SetPixelFloats(2, white, 1);
+    for (const char* entry : {"DrawTooMany", "DrawPixel"}) {
+        device.SetPixelShader(Compile(entry, "ps_3_0"));
+        DrawQuad(0, 0, 320, 180, 0xFFFFFFFF);
+    }
     EXPECT_EQ(device.Present(), PresentResult::shown);
     EXPECT_EQ(GetPixel(device.GetFrontBuffer(), 160, 90), 0xFFFFFFFFu);
 }

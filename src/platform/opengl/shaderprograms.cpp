@@ -141,6 +141,7 @@ void ConstantBlock::Set(int first, const void* source, int count) {
 // Sends the registers that the shader uses, when one of them has changed. Later ones wait for a shader that
 // uses them. The old content is given up: else the card would first have to finish the draws that read it.
 void ConstantBlock::Send(int used) {
+    used = std::min(used, registers);  // a shader may name more than there are
     if (changedFrom >= std::min(changedTo, used)) return;
     glInvalidateBufferData(buffer);
     glNamedBufferSubData(buffer, 0, used * 16, values.data());
