@@ -29,6 +29,7 @@ class AudioOutput {
 
     [[nodiscard]] static std::unique_ptr<AudioOutput> Open(Settings settings);  // none without a device
     ~AudioOutput();
+    [[nodiscard]] bool IsConnected() const;      // false for good once the sound server has ended
     void Render(std::span<float> samples);       // interleaved: front left, front right, the other speakers
     [[nodiscard]] double GetLatency() const;     // s until what is mixed now is heard
     [[nodiscard]] double GetMixingTime() const;  // s of processor time that the mixing has taken so far

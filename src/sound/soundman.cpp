@@ -21,6 +21,7 @@
 #include "sound/samplefiles.h"
 #include "sound/vehiclesound.h"
 #include "ui/options.h"
+#include "ui/optionsscreens.h"
 #include "vehicle/vehicle.h"
 #include "world/weather/weathersample.h"
 
@@ -94,7 +95,12 @@ void SoundMan::DestroySoundSystem() {
     if (soundSystem) std::exchange(soundSystem, nullptr)->Shutdown();
 }
 
-void SoundMan::Setup() { TRACE(2, "Entered Sound::Setup()"); }
+void SoundMan::Setup() {
+    TRACE(2, "Entered Sound::Setup()");
+    if (!soundSystem || GetSoundSystem().GetOutput()->IsConnected()) return;
+    Enter();  // the sound server has been restarted: only a new output is heard
+    if (optionsScreens) optionsScreens->ReloadSounds();
+}
 
 void SoundMan::Init() {
     TRACE(2, "Entered Sound::Init()");

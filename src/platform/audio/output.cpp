@@ -67,6 +67,12 @@ std::unique_ptr<AudioOutput> AudioOutput::Open(Settings settings) {
     return output;
 }
 
+bool AudioOutput::IsConnected() const {
+    ALCint connected = ALC_TRUE;
+    alcGetIntegerv(Device(device), ALC_CONNECTED, 1, &connected);
+    return connected == ALC_TRUE;
+}
+
 double AudioOutput::GetLatency() const {
     ALCint64SOFT nanoseconds = 0;
     alcGetInteger64vSOFT(Device(device), ALC_DEVICE_LATENCY_SOFT, 1, &nanoseconds);
