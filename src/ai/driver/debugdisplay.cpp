@@ -27,6 +27,8 @@ void DrawBand(float top, float bottom) {
     constexpr uint32_t shade = 0x80000000;
     Polygon* const band = CreatePolygon(Polygon::screen, nullptr, Polygon::alphaBlended);
     if (!band) return;
+    // The usual shader would multiply the colour by a texture that is not there.
+    band->SetLayerShaderByName(renderDevice->FindShader("L0SCREENT0", true), {});
     const auto width = float(vidMan->screenWidth), height = float(vidMan->screenHeight);
     band->SetScreenVertex(0, 0, top * height, 0, 0, 0, shade);
     band->SetScreenVertex(1, 0, bottom * height, 0, 0, 1, shade);
