@@ -267,6 +267,12 @@ TEST_F(Mouse, ConfinedItWrapsOrStaysInTheCentre) {
     const int before = mouse.movedX;
     for (int i = 0; i < 3; ++i) EXPECT_EQ(MoveTo(330, 200), std::pair(320, 240));
     EXPECT_EQ(mouse.movedX - before, 30);
+
+    osMan->WindowProc({.kind = Message::keyboardFocus, .value = 0});
+    EXPECT_EQ(MoveTo(600, 200), std::pair(600, 200)) << "it can leave for the window that is active now";
+    osMan->WindowProc({.kind = Message::keyboardFocus, .value = 1});
+    EXPECT_EQ(MoveTo(610, 200), std::pair(320, 240));
+    EXPECT_EQ(mouse.movedX - before, 40) << "its way has turned no view";
 }
 
 TEST_F(Mouse, PointsIntoAPictureThatTheWindowShowsScaled) {

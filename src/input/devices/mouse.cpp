@@ -122,14 +122,16 @@ void MouseState::OnMessage(const platform::WindowMessage& message) {
 
 void MouseState::MoveTo(int32_t toX, int32_t toY) {
     if (toX == x && toY == y) return;
-    movedX += toX - x, movedY += toY - y;
-    if (!confined)
+    // While another window is active, the pointer can leave for it, and turns no view on its way.
+    const bool away = confined && !osMan->keyboardFocus;
+    if (!away) movedX += toX - x, movedY += toY - y;
+    if (!confined || away)
         x = Limit(toX, right), y = Limit(toY, bottom);
     else if (visible)
         x = Wrap(toX, right), y = Wrap(toY, bottom);
     else
         Centre();
-    if (confined && (x != toX || y != toY)) PlacePointer();
+    if (confined && !away && (x != toX || y != toY)) PlacePointer();
     normalisedX = float(x) * xScale, normalisedY = float(y) * yScale;
 }
 
