@@ -287,6 +287,12 @@ TEST(VideoSettings, ApplyOnlyWhatHasChangedAndResizeTheWindow) {
     EXPECT_TRUE(apply());
     EXPECT_TRUE(config->UsePostFX);
 
+    for (const bool windowed : {false, true}) {
+        menus.Find<Options_CheckBox>(APP_Unique_CheckBox_Config_Video_Windowed).SetChecked(windowed);
+        EXPECT_TRUE(apply());
+        EXPECT_EQ(vidMan->screenWidth, windowed ? 640 : GetDesktopMode()->width);
+    }
+
     menus.Find<Options_CheckBox>(APP_Unique_CheckBox_Config_Video_WidescreenUI).SetChecked(false);
     step(APP_Unique_SpinBox_Config_Video_Resolution, true);  // the largest, the screen's own, which is 4:3
     menus.Frame();

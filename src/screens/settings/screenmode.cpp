@@ -251,11 +251,13 @@ std::optional<VideoChoice> CollectChoice() {
 
 void Configure(const VideoChoice& choice) {
     constexpr int32_t threeViews = 2;
+    // Who merely switches to a window gets it back as it was.
+    const bool keepsSize = !config->WindowedMode && choice.mode == GetModeInUse();
     config->VideoDriver = choice.driver;
     config->VideoMode = choice.mode->number, config->VideoRefresh = choice.mode->refresh;
     // Writes the window's size when an older one is set, which would outweigh the chosen mode, and when the
     // mode is not one of the display's, since the next start would not know it.
-    if (choice.windowed && (HasCustomSize() || !IsOfTheDisplay(*choice.mode)))
+    if (choice.windowed && !keepsSize && (HasCustomSize() || !IsOfTheDisplay(*choice.mode)))
         config->CustomVidRes = {choice.mode->width, choice.mode->height};
     config->WindowedMode = choice.windowed;
     config->FSAA = choice.fsaa, config->VSync = choice.sync;
