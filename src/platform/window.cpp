@@ -101,6 +101,8 @@ Rect FindWindowPlace(const WindowPlacement& placement, std::span<const Rect> mon
     if (monitors.empty()) return {0, 0, width, height};
     const bool isThere = placement.monitor >= 0 && size_t(placement.monitor) < monitors.size();
     const Rect own = monitors[isThere ? size_t(placement.monitor) : 0];
+    // Some desktops show a smaller window that becomes full screen at its old size, in a corner.
+    if (!placement.windowed) return own;
     Rect room = own;
     const bool forThreeScreens = int64_t(width) * own.Height() > 2 * int64_t(height) * own.Width();
     for (const Rect& other : monitors) {

@@ -43,6 +43,7 @@ TEST(Window, FitsTheMonitorsThatItsPictureIsFor) {
         platform::WindowPlacement wanted;
         Rect place;
     } cases[] = {{three, {640, 480, true, 1}, {1600, 120, 2240, 600}},
+                 {three, {640, 480, false, 1}, {1280, 0, 2560, 720}},
                  {three, {3840, 720, true, 0}, {0, 0, 3840, 720}},
                  {three, {3840, 720, true, 1}, {0, 0, 3840, 720}},
                  {three, {7680, 1440, true, 1}, {0, 0, 3840, 720}},
