@@ -20,6 +20,15 @@ int EndWithoutDisplay(Display*) {
     _exit(EXIT_FAILURE);
 }
 
+// The drivers of old cards and of many virtual machines cannot.
+bool CanDriverDraw() {
+    SDL_Window* window = SDL_CreateWindow("", 0, 0, 16, 16, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+    const SDL_GLContext context = SDL_GL_CreateContext(window);
+    SDL_GL_DeleteContext(context);
+    SDL_DestroyWindow(window);
+    return context != nullptr;
+}
+
 }  // namespace
 
 bool StartVideo() {
@@ -44,7 +53,11 @@ bool StartVideo() {
     // needs no depth buffer.
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
     missing = false;
-    return true;
+    if (std::getenv("LIBGL_ALWAYS_SOFTWARE") || CanDriverDraw()) return true;
+    std::fputs("The graphics driver lacks OpenGL 4.5: software draws instead, slowly.\n", stderr);
+    setenv("LIBGL_ALWAYS_SOFTWARE", "1", 1);
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);  // which reads the variable when it starts
+    return StartVideo();
 }
 
 }  // namespace platform
