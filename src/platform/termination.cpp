@@ -16,8 +16,9 @@ TerminationWatch::TerminationWatch() {
     requested = false;
     struct sigaction action {};
     action.sa_handler = [](int) { requested = true; };
-    action.sa_flags = SA_RESTART | SA_RESETHAND;
     for (size_t i = 0; i < std::size(watched); ++i) {
+        // A closed terminal sends SIGHUP twice: through the shell, and again when that has ended.
+        action.sa_flags = SA_RESTART | (watched[i] == SIGHUP ? 0 : SA_RESETHAND);
         sigaction(watched[i], &action, &previous[i]);
         // A signal that the program was started to ignore stays ignored: nohup is to keep it alive when the
         // terminal closes.

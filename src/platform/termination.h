@@ -4,8 +4,8 @@
 
 namespace platform {
 
-// While a `TerminationWatch` exists, the first such request is only noted; a second one ends the process as
-// usual.
+// While a `TerminationWatch` exists, the first such request is only noted; a second SIGTERM or Ctrl-C ends
+// the process as usual.
 class TerminationWatch {
   public:
     TerminationWatch();

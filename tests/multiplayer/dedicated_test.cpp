@@ -6,6 +6,7 @@
 #include "game/pluginmanager.h"
 #include "multiplayer/dedicated/frontend.h"
 #include "multiplayer/session/netopponents.h"
+#include "platform/termination.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/vehiclescoring.h"
 #include "serverrig.h"
@@ -86,6 +87,13 @@ TEST(DedicatedServer, RunsWithoutADisplayUntilItIsToldToEnd) {
     EXPECT_EQ(mpFile->maxMPPlayers, 104);
     EXPECT_EQ(DedicatedServer::CountSkippedTicks(0.2), 0);
     EXPECT_EQ(DedicatedServer::CountSkippedTicks(0.3), 20);
+}
+
+TEST(DedicatedServer, AClosedTerminalSaysSoTwiceAndEndsItInOrder) {
+    signal(SIGHUP, SIG_DFL);  // the tests may have been started with nohup
+    const platform::TerminationWatch termination;
+    for (int i = 0; i < 2; ++i) raise(SIGHUP);
+    EXPECT_TRUE(termination.IsRequested());
 }
 
 TEST(DedicatedServer, APluginFollowsItsResultsAndCanEndIt) {
