@@ -4,6 +4,7 @@
 #include <X11/Xlib.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <utility>
@@ -18,6 +19,13 @@ namespace {
 int EndWithoutDisplay(Display*) {
     std::fputs("The program ends: it has lost its display.\n", stderr);
     _exit(EXIT_FAILURE);
+}
+
+// The library asks the program to end, as a closed window does, at SIGTERM and Ctrl-C. A closed terminal is
+// to do the same. It sends SIGHUP twice, and a second request would drop what an editor has not saved.
+void EndWithTerminal(int) {
+    std::signal(SIGHUP, SIG_IGN);
+    std::raise(SIGTERM);
 }
 
 // The drivers of old cards and of many virtual machines cannot.
@@ -45,6 +53,8 @@ bool StartVideo() {
         return false;
     }
     XSetIOErrorHandler(EndWithoutDisplay);
+    // Started with nohup, the program ignores a closed terminal, and goes on doing so.
+    if (std::signal(SIGHUP, EndWithTerminal) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 4);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 5);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);

@@ -3,6 +3,7 @@
 #include <SDL.h>
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <cstring>
 #include <vector>
 
@@ -26,6 +27,17 @@ TEST(Window, OpensPlacesAndCloses) {
     EXPECT_EQ(window->GetClientRect().Height(), 300);
     EXPECT_GT(platform::GetMonitorRect(0).Width(), 0);
     EXPECT_FALSE(platform::Window::CreateSplash("BM, but no picture"));
+}
+
+TEST(Window, AClosedTerminalAsksForTheEndOnce) {
+    std::signal(SIGHUP, SIG_DFL);  // the tests may have been started with nohup
+    const auto window = platform::Window::Create("Test", {320, 240}, true);
+    ASSERT_TRUE(window);
+    for (const size_t requests : {1, 0}) {
+        std::raise(SIGHUP);
+        const std::vector<WindowMessage> messages = Pump();
+        EXPECT_EQ(std::ranges::count(messages, WindowMessage::quit, &WindowMessage::kind), requests);
+    }
 }
 
 TEST(Window, MessagesKeepTheirAccents) {
