@@ -38,7 +38,8 @@ class StreamRing {
 struct NetConnection {
     platform::Socket socket;
     platform::Endpoint tcpAddress, udpAddress;
-    // Which of this machine's addresses the peer has called; he drops datagrams that come from any other.
+    // This machine's address in the stream. Datagrams leave from it too: the peer drops those from any other,
+    // such as that of a cable which is plugged in later.
     uint32_t ownAddress = platform::anyAddress;
     int node = noNode;        // none: a stranger so far
     bool dropFlag = false;    // nothing more is read or sent; maintenance will drop it

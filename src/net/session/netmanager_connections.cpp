@@ -6,6 +6,7 @@
 
 void NetManager::AddConnection(std::shared_ptr<NetConnection> connection) {
     connection->begun = connection->lastActivity = connection->lastPing = GetTime();
+    connection->ownAddress = connection->socket.GetLocal().address;
     ConfigureStream(connection->socket);
     for (const auto& old : Connections(connections)) {
         if (old->tcpAddress != connection->tcpAddress) continue;

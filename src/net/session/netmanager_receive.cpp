@@ -102,7 +102,6 @@ void NetManager::AcceptConnections() {
             DropConnection(**std::ranges::find_if(connections, isStranger), "Too many connections");
         const auto connection = std::make_shared<NetConnection>();
         connection->tcpAddress = socket.GetPeer();
-        connection->ownAddress = socket.GetLocal().address;
         connection->socket = std::move(socket);
         AddConnection(connection);
         Debug("TCP Connect: %s", AddressText(connection->tcpAddress.address).c_str());
