@@ -1,4 +1,6 @@
 // Joining a network session, and what a player reads when that fails.
+#include <future>
+
 #include "foundation/text.h"
 #include "foundation/tracelog.h"
 #include "game/game.h"
@@ -44,6 +46,13 @@ std::string Resolve(const std::string& address) {
     return host == 0 ? "" : HostResolver::AddressToText(host) + address.substr(colon);
 }
 
+// The host that is being looked up. Name servers are asked on another thread: one that does not answer takes
+// ten seconds and more, in which the menus have to go on.
+struct {
+    std::string address, password;
+    std::future<std::string> endpoint;
+} lookup;
+
 }  // namespace
 
 bool NetComm::BeginAttempt() {
@@ -58,17 +67,27 @@ bool NetComm::BeginAttempt() {
 bool NetComm::Join(std::string_view address, std::string_view password) {
     Expect(!physicsThread->IsCurrentThread());
     if (!BeginAttempt()) return false;
-    const std::string endpoint = Resolve(WithPort(address, mpFile->wanJoinPort));
-    if (endpoint.empty() || net->GetManager().Join(endpoint, password) != NetResult::ok)
-        return Fail(TranslateText("Cannot reach the address") + " " + std::string(address));
+    const std::string whole = WithPort(address, mpFile->wanJoinPort);
+    std::packaged_task<std::string()> task([whole] { return Resolve(whole); });
+    lookup = {std::string(address), std::string(password), task.get_future()};
+    platform::ParseEndpoint(whole) ? task() : std::thread(std::move(task)).detach();
     role = NetworkRole::joining;
-    joinDeadline = platform::PerformanceTime() + joinPatience;
-    return true;
+    return PollJoin() != JoinState::failed;
 }
 
 NetComm::JoinState NetComm::PollJoin() {
     Expect(!physicsThread->IsCurrentThread());
     if (!IsNetworkGame() || IsHosting()) return JoinState::failed;
+    if (lookup.endpoint.valid()) {
+        if (lookup.endpoint.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+            return JoinState::waiting;
+        const std::string endpoint = lookup.endpoint.get();
+        if (endpoint.empty() || net->GetManager().Join(endpoint, lookup.password) != NetResult::ok) {
+            Fail(TranslateText("Cannot reach the address") + " " + lookup.address);
+            return JoinState::failed;
+        }
+        joinDeadline = platform::PerformanceTime() + joinPatience;
+    }
     const NetSessionState state = net->GetSessionState();
     if (state == NetSessionState::none) {
         Fail(TranslateText(DescribeJoinFailure(net->GetJoinFailure())));

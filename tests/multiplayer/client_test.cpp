@@ -30,9 +30,9 @@ constexpr auto sys = EventCategory::system;
 
 class NetClient : public testing::Test {
   protected:
-    NetComm::JoinState Join(std::string_view password = {}) {
+    NetComm::JoinState Join(std::string_view password = {}, const std::string& address = "127.0.0.1") {
         NetComm::JoinState state = NetComm::JoinState::failed;
-        if (netComm->Join(EndpointText(Loopback(host.Port())), password))
+        if (netComm->Join(address + ":" + std::to_string(host.Port()), password))
             Eventually([&] { return (state = netComm->PollJoin()) != NetComm::JoinState::waiting; });
         return state;
     }
@@ -116,6 +116,16 @@ TEST_F(NetClient, IsToldWhyItCannotJoin) {
     host->SetSessionDesc(full);
     host->AddBan("127.0.0.1");
     expectRefusal("Banned from server.");
+}
+
+TEST_F(NetClient, FindsAHostByItsName) {
+    EXPECT_EQ(Join({}, "a..b"), NetComm::JoinState::failed);  // such a name is wrong on any network
+    EXPECT_EQ(netComm->failureText, "Cannot reach the address a..b:" + std::to_string(host.Port()));
+
+    ASSERT_TRUE(netComm->Join("localhost:1", {}));
+    netComm->LeaveSession();
+    EXPECT_EQ(netComm->PollJoin(), NetComm::JoinState::failed) << "the player has given up";
+    EXPECT_EQ(Join({}, "localhost"), NetComm::JoinState::joined);
 }
 
 // While their tracks load, two players can have the same car confirmed.
