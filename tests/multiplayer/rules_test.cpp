@@ -603,6 +603,7 @@ TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     slot.vehicle->setup->custom = false;  // the setup is made with the sliders
     GarageParameter& differential = slot.vehicle->setup->general[GarageSetup::DiffPower];
     differential.Choose(7);
+    slot.vehicle->setup->SetValue(12, GarageSetup::Pitstop1);
 
     const auto time = float(session.Time() + 1);
     ASSERT_TRUE(netComm->SendDriverChangeNotify(1, time));
@@ -634,6 +635,7 @@ TEST_F(Hosting, TheVehicleGoesToTheCoDriverAndComesBackAsHeLeftIt) {
     EXPECT_NEAR(slot.vehicle->fuel, 11, 0.1);
     EXPECT_EQ(slot.vehicle->model->GetBrakeBiasSetting(), bias);
     EXPECT_EQ(differential.chosen, 7) << "the car comes with its setup";
+    EXPECT_EQ(slot.pitState->menu[PitEntry::fuel].GetValue(), 12) << "the next stop is as planned in it";
     EXPECT_TRUE(slot.pitState->stopMade) << "the exit would count as a drive-through";
     EXPECT_TRUE(cameraManager->IsAttachedCurrent());
 }

@@ -84,6 +84,27 @@ TEST(PitMenu, RefillsWhatTheGarageSaysAlsoInOtherStepsThanItsOwn) {
     EXPECT_EQ(session.Pit().menu[PitEntry::fuel].GetValue(), 40);
 }
 
+TEST(PitMenu, GoesOnWithTheStrategyAfterTheStopsThatWereMade) {
+    RuleSession session;
+    session.StartRace(0, 60);
+    VehiclePitState& pit = session.Pit();
+    GarageSetup setup = *session.Car().setup;
+    setup.lapsPerFuel = 0.5;
+    setup.SetValue(2, GarageSetup::NumPitstops);
+    setup.SetValue(20, GarageSetup::Pitstop1), setup.SetValue(30, GarageSetup::Pitstop2);
+    const struct {
+        size_t stopsMade;
+        double refill;
+        int32_t nextLap;
+    } cases[] = {{0, 20, 12}, {1, 30, 22}, {2, 30, -1}, {9, 30, -1}};
+    for (const auto& [stopsMade, refill, nextLap] : cases) {
+        SCOPED_TRACE(stopsMade);
+        pit.LoadStrategy(setup, stopsMade);
+        EXPECT_EQ(pit.menu[PitEntry::fuel].GetValue(), refill);
+        EXPECT_EQ(pit.GetNextPlannedStopLap(), nextLap);
+    }
+}
+
 TEST(PitMenu, BeginsWithTheTyresOfEachAxleAlsoWhereEachWheelHasItsEntry) {
     constexpr int soft = 0, hard = 1;
     RuleSession session;

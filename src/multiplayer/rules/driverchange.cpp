@@ -231,6 +231,9 @@ void DriverChanges::LoadSetup(VehicleSlot& slot) const {
     }
     (void)setup.WriteFile(setupSelection.TempGarageFile, &slot, true);
     *slot.vehicle->setup = setup;
+    VehiclePitState& pit = *slot.pitState;
+    const bool stopUnderWay = pit.inPitLane && pit.stopMade;  // counts only when the car leaves the pits
+    pit.LoadStrategy(setup, size_t(slot.scoring->pitStops + stopUnderWay));
     slot.vehicle->model->Release();  // a model that stands by still has the setup of an earlier stint
 }
 

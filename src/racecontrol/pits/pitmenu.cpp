@@ -110,7 +110,7 @@ void RecordCompounds(VehiclePitState& pit, int front, int rear) {
 }
 
 // The laps of the planned stops: each stint lasts as long as the fuel that it begins with.
-PlannedStops PlanStops(const GarageSetup& setup) {
+PlannedStops PlanStops(const GarageSetup& setup, size_t stopsMade) {
     constexpr int32_t endlessStint = 1024;  // laps
     PlannedStops plan;
     plan.count = ToWhole(std::round(setup.GetValue(GarageSetup::NumPitstops)));
@@ -122,7 +122,7 @@ PlannedStops PlanStops(const GarageSetup& setup) {
         lap += plan.lapsPerLitre == 0 ? endlessStint
                                       : ToWhole(fuel * plan.lapsPerLitre) - playerFile->raceStintOffset;
         fuel = refill.GetValue();
-        plan.stops[i] = {lap, fuel};
+        plan.stops[i] = {i < stopsMade ? PlannedStops::made : lap, fuel};
     }
     return plan;
 }
@@ -186,8 +186,6 @@ void VehiclePitState::LoadPitMenu(const GarageSetup& setup, bool keepCompounds) 
     displayFlags = setup.GarageDisplayFlags;
     params = setup.pitParams;
     ShowEntries(menu, params);
-    LoadFuel(menu[PitEntry::fuel], setup);
-    SetFuelChoice(setup.GetValue(GarageSetup::Pitstop1));
     LoadSettings(menu, setup);
 
     tireBrand = tireManager.FindBrand(setup.tireBrand, setup.tireQualifier);
@@ -195,11 +193,10 @@ void VehiclePitState::LoadPitMenu(const GarageSetup& setup, bool keepCompounds) 
     const int rear = setup.general[GarageSetup::RearTireCompound].chosen;
     if (IsQualifyingOrRaceSession() && !keepCompounds && IsDrivenHere(*slot))
         RecordCompounds(*this, front, rear);
-    SelectSetupCompounds(*this, front, rear);
+    LoadStrategy(setup, 0);
 
     SetDriverEntry(slot->currentDriver);
     RaiseDamageRepair(RepairLevel::none);
-    plan = PlanStops(setup);
     if (!DoesSeriesHavePitStops())
         for (PitMenuEntry& entry : menu) entry.shown = &entry == &menu[PitEntry::pitStops];
 
@@ -210,6 +207,16 @@ void VehiclePitState::LoadPitMenu(const GarageSetup& setup, bool keepCompounds) 
     for (PitCrew* crew : {normalCrew.get(), tenSecondCrew.get()})
         if (crew) crew->Hide();
     ChooseCrew();
+}
+
+void VehiclePitState::LoadStrategy(const GarageSetup& setup, size_t stopsMade) {
+    Expect(HoldsSteps());
+    LoadFuel(menu[PitEntry::fuel], setup);
+    SelectSetupCompounds(*this, setup.general[GarageSetup::FrontTireCompound].chosen,
+                         setup.general[GarageSetup::RearTireCompound].chosen);
+    plan = PlanStops(setup, stopsMade);
+    const size_t last = std::max<size_t>(plan.InUse().size(), 1) - 1;
+    SetFuelChoice(plan.stops[std::min(stopsMade, last)].refill);
 }
 
 // --- choosing -------------------------------------------------------------------------------------

@@ -85,6 +85,8 @@ class VehiclePitState {
     uint32_t displayFlags = 0;  // the `GarageDisplayFlags` of the setup
 
     void LoadPitMenu(const GarageSetup& setup, bool keepCompounds);
+    // Only the fuel, tyres and stops that the setup plans, for a car that has made so many stops.
+    void LoadStrategy(const GarageSetup& setup, size_t stopsMade);
     bool ArePitStopsAvailable() const { return !menu[PitEntry::pitStops].shown; }
     bool IsStopGoSelected() const { return menu[PitEntry::stopGo].index > 0; }
     void IncrementEntry(int entry);
