@@ -67,6 +67,7 @@ void OSMan::WindowProc(const platform::WindowMessage& message) {
             break;
         case Message::keyboardFocus:
             keyboardFocus = applicationActive = message.value != 0;
+            hwInput->mouse.OnMessage(message);
             if (applicationActive && game->IsRunning()) {
                 forceFeedback->ResetEffects();
                 hwInput->SetWheelRange();

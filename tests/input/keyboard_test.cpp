@@ -271,8 +271,10 @@ TEST_F(Mouse, ConfinedItWrapsOrStaysInTheCentre) {
     osMan->WindowProc({.kind = Message::keyboardFocus, .value = 0});
     EXPECT_EQ(MoveTo(600, 200), std::pair(600, 200)) << "it can leave for the window that is active now";
     osMan->WindowProc({.kind = Message::keyboardFocus, .value = 1});
-    EXPECT_EQ(MoveTo(610, 200), std::pair(320, 240));
-    EXPECT_EQ(mouse.movedX - before, 40) << "its way has turned no view";
+    EXPECT_EQ(MoveTo(5, 400), std::pair(320, 240));
+    EXPECT_EQ(mouse.movedX - before, 30) << "its way there and back has turned no view";
+    MoveTo(330, 240);
+    EXPECT_EQ(mouse.movedX - before, 40);
 }
 
 TEST_F(Mouse, PointsIntoAPictureThatTheWindowShowsScaled) {

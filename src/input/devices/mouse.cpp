@@ -117,14 +117,16 @@ void MouseState::OnMessage(const platform::WindowMessage& message) {
         wheel += std::clamp(message.value, -1, 1);
     } else if (message.kind == Message::mouseButton) {
         OnButton(size_t(message.index), message.value != 0);
+    } else if (message.kind == Message::keyboardFocus) {
+        comesBack = message.value != 0;
     }
 }
 
 void MouseState::MoveTo(int32_t toX, int32_t toY) {
     if (toX == x && toY == y) return;
-    // While another window is active, the pointer can leave for it, and turns no view on its way.
+    // While another window is active, the pointer can leave for it. Its way there and back turns no view.
     const bool away = confined && !osMan->keyboardFocus;
-    if (!away) movedX += toX - x, movedY += toY - y;
+    if (!away && !std::exchange(comesBack, false)) movedX += toX - x, movedY += toY - y;
     if (!confined || away)
         x = Limit(toX, right), y = Limit(toY, bottom);
     else if (visible)

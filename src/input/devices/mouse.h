@@ -54,6 +54,7 @@ class MouseState {
     int32_t right = 0, bottom = 0;
     float xScale = 0, yScale = 0;
     bool confined = false, visible = true;
+    bool comesBack = false;         // the next move is the pointer's way back from another window
     std::array<bool, 3> clicked{};  // indexed by `Button`
     // The places of the latest click that `TakePlace` has not given yet.
     std::optional<std::pair<int32_t, int32_t>> pressPlace, releasePlace;
