@@ -30,6 +30,7 @@ TEST(Window, OpensPlacesAndCloses) {
 }
 
 TEST(Window, AClosedTerminalAsksForTheEndOnce) {
+    SDL_Quit();                    // an earlier test may have opened a window in this process
     std::signal(SIGHUP, SIG_DFL);  // the tests may have been started with nohup
     const auto window = platform::Window::Create("Test", {320, 240}, true);
     ASSERT_TRUE(window);
