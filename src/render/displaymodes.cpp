@@ -41,6 +41,23 @@ int VideoDriver::FindMode(int width, int height, int pixelFormat, int refresh) c
     return 0;
 }
 
+int VideoDriver::FindModeAgain(const VideoMode& earlier, const DesktopMode& desktop) const {
+    const auto findSize = [&](int width, int height) {
+        const VideoMode* best = nullptr;
+        // The number decides between modes that differ only in their colours.
+        const auto distance = [&](const VideoMode& mode) {
+            return std::pair(std::abs(int64_t(mode.refresh) - earlier.refresh),
+                             mode.number != earlier.number);
+        };
+        for (const VideoMode& mode : modes)
+            if (mode.width == width && mode.height == height && (!best || distance(mode) < distance(*best)))
+                best = &mode;
+        return best ? best->number : -1;
+    };
+    const int number = findSize(earlier.width, earlier.height);
+    return number >= 0 ? number : findSize(desktop.width, desktop.height);
+}
+
 std::vector<int> VideoDriver::GetRefreshRates(int width, int height, int pixelFormat) const {
     std::vector<int> rates;
     for (const VideoMode& mode : modes)

@@ -33,6 +33,11 @@ struct VideoMode {
     int refresh = 0;  // Hz, 0 any
 };
 
+struct DesktopMode {
+    int width = 0, height = 0;
+    int pixelFormat = 255;
+};
+
 struct VideoModeRequest {
     enum Flags : uint32_t {
         windowed = 0x1,
@@ -95,6 +100,9 @@ class VideoDriver {
     VideoMode* GetMode(int n) { return n >= 0 && n < int(modes.size()) ? &modes[size_t(n)] : nullptr; }
     // The number of the first mode that matches, 0 when none does; a refresh rate of 0 matches any.
     int FindMode(int width, int height, int pixelFormat, int refresh) const;
+    // The number that a mode of an earlier start has now, when another monitor may be connected: that of the
+    // same size with the nearest refresh rate. A monitor without the size gives the desktop's, or -1.
+    int FindModeAgain(const VideoMode& earlier, const DesktopMode& desktop) const;
     std::vector<int> GetRefreshRates(int width, int height, int pixelFormat) const;  // empty: engine error
     int AddMode(int width, int height, int pixelFormat, int refresh);                // -3 when there is one
     [[nodiscard]] int SetMode(const VideoModeRequest& request, bool recreate);       // 0 or -1
@@ -123,9 +131,5 @@ class VideoDriverList {
 };
 inline VideoDriverList videoDrivers;
 
-struct DesktopMode {
-    int width = 0, height = 0;
-    int pixelFormat = 255;
-};
 // The desktop's mode on the first adapter; none with the engine error set.
 std::optional<DesktopMode> GetDesktopMode();

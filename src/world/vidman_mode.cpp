@@ -15,6 +15,18 @@ namespace {
 bool HasCustomSize() {
     return config->WindowedMode && config->CustomVidRes.width > 0 && config->CustomVidRes.height > 0;
 }
+
+// Another monitor has the configured mode under another number. While it lacks the size, the whole screen
+// takes the desktop's, and the configuration keeps the chosen one.
+int32_t FindConfiguredMode(const VideoDriver& driver) {
+    const auto [width, height] = config->VideoModeRes;
+    if (width == 0) return config->VideoMode;  // the file of an older version has the number alone
+    std::optional<DesktopMode> desktop;
+    if (!config->WindowedMode) desktop = renderDevice->GetDesktopMode(driver.adapter);
+    return driver.FindModeAgain(
+        {.number = config->VideoMode, .width = width, .height = height, .refresh = config->VideoRefresh},
+        desktop.value_or(DesktopMode()));
+}
 }  // namespace
 
 UIArea UIArea::Find(int32_t screenWidth, int32_t screenHeight, bool widescreen) {
@@ -75,8 +87,13 @@ void VidMan::CheckConfiguredDriver() {
     if (!HasScreen()) return;
     const VideoDriverInfo* info = renderDevice->GetVideoDriver(config->VideoDriver);
     const std::string identifier = info ? renderDevice->FormatGUID(info->identifier) : "No Device";
+    const bool newCard = identifier != config->VideoGUID;
+    if (newCard)
+        config->VideoModeRes = {};
+    else if (driver)
+        config->VideoMode = FindConfiguredMode(*driver);
     const bool modeMissing = driver && !driver->GetMode(config->VideoMode);
-    if (identifier == config->VideoGUID && !modeMissing) return;
+    if (!newCard && !modeMissing) return;
     if (info) config->VideoGUID = identifier;
     if (modeMissing) config->VideoMode = 0;  // stays 0 when the display lacks the common mode, too
     const DisplayMode common{1024, 768, 8, 60};

@@ -77,6 +77,31 @@ TEST(VideoDriver, ListsFindsAndSetsModes) {
     EXPECT_EQ(GetEngineError().text, "Error setting video mode 301 x 180 x 8");
 }
 
+TEST(VideoDriver, FindsAModeAgainOnAnotherMonitor) {
+    VideoDriver driver;
+    for (const auto& [width, height, format, refresh] : {std::tuple(800, 600, rgb8888, 60),
+                                                         {1920, 1080, rgb8888, 24},
+                                                         {1920, 1080, rgb8888, 60},
+                                                         {1920, 1080, rgb565, 60}})
+        ASSERT_EQ(driver.AddMode(width, height, format, refresh), 0);
+    const DesktopMode fullHD{1920, 1080, rgb8888};
+    const struct {
+        std::string_view what;
+        VideoMode earlier;
+        DesktopMode desktop;
+        int number;
+    } cases[] = {
+        {"the same", {.number = 1, .width = 1920, .height = 1080, .refresh = 24}, fullHD, 1},
+        {"the same with fewer colours", {.number = 3, .width = 1920, .height = 1080, .refresh = 60}, {}, 3},
+        {"another number", {.number = 2, .width = 800, .height = 600, .refresh = 60}, fullHD, 0},
+        {"another rate", {.number = 0, .width = 1920, .height = 1080, .refresh = 59}, fullHD, 2},
+        {"a damaged rate", {.number = 0, .width = 800, .height = 600, .refresh = INT32_MIN}, fullHD, 0},
+        {"no such size", {.number = 0, .width = 2560, .height = 1440, .refresh = 144}, fullHD, 2},
+        {"nor the desktop's", {.number = 0, .width = 2560, .height = 1440, .refresh = 60}, {}, -1},
+    };
+    for (const auto& c : cases) EXPECT_EQ(driver.FindModeAgain(c.earlier, c.desktop), c.number) << c.what;
+}
+
 TEST(RenderDevice, TellsAdaptersOfOneNameApart) {
     DrawingDevice device;
     VideoDriverInfo info = *renderDevice->GetVideoDriver(0);

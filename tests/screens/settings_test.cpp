@@ -291,6 +291,7 @@ TEST(VideoSettings, ApplyOnlyWhatHasChangedAndResizeTheWindow) {
         menus.Find<Options_CheckBox>(APP_Unique_CheckBox_Config_Video_Windowed).SetChecked(windowed);
         EXPECT_TRUE(apply());
         EXPECT_EQ(vidMan->screenWidth, windowed ? 640 : GetDesktopMode()->width);
+        EXPECT_EQ(config->VideoModeRes.width, GetDesktopMode()->width);
     }
 
     menus.Find<Options_CheckBox>(APP_Unique_CheckBox_Config_Video_WidescreenUI).SetChecked(false);

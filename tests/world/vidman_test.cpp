@@ -120,6 +120,19 @@ TEST(VidMan, CompilesShadersAnewWhenASourceIsReplaced) {
     EXPECT_FALSE(platform::FileExists(compiled));
 }
 
+TEST(VidMan, KeepsTheSizeOfTheChosenModeWithTheCard) {
+    const DataRoot root;
+    root.AddExampleContent();
+    config->WindowedMode = false;
+    for (const bool newCard : {true, false}) {  // the first start knows no card yet
+        config->VideoModeRes = {801, 601};      // which the screen of the tests lacks
+        ASSERT_EQ(vidMan->Enter(), 0);
+        EXPECT_EQ(vidMan->screenWidth, GetDesktopMode()->width);
+        EXPECT_EQ(config->VideoModeRes.width, newCard ? 0 : 801);
+        vidMan->Exit();
+    }
+}
+
 TEST(VidMan, ShowsTheTrackAndChangesTheDisplayMode) {
     const DataRoot root;
     root.AddExampleContent();

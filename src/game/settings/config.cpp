@@ -61,6 +61,7 @@ void VisitEntries(Visitor&& visit, Configuration& c) {
     visit("VideoDriver", c.VideoDriver);
     visit("VideoMode", c.VideoMode);
     visit("VideoRefresh", c.VideoRefresh);
+    visit("VideoModeRes", c.VideoModeRes);
     visit("WindowedMode", c.WindowedMode);
     visit("RunBenchmarks", c.RunBenchmarks);
     visit("FSAA", c.FSAA);

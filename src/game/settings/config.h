@@ -28,6 +28,7 @@ class Config : public GameComponent {
     int32_t VideoDriver = 0;    // adapter index
     int32_t VideoMode = 0;      // mode number
     int32_t VideoRefresh = 60;  // Hz
+    Size VideoModeRes;          // the mode's size, by which it is found when another monitor numbers it anew
     bool WindowedMode = true;
     bool RunBenchmarks = false;
     int32_t FSAA = 0;   // 0 none, 2-16 samples a pixel, 32-39 quality levels 1-8

@@ -255,6 +255,7 @@ void Configure(const VideoChoice& choice) {
     const bool keepsSize = !config->WindowedMode && choice.mode == GetModeInUse();
     config->VideoDriver = choice.driver;
     config->VideoMode = choice.mode->number, config->VideoRefresh = choice.mode->refresh;
+    config->VideoModeRes = {choice.mode->width, choice.mode->height};
     // Writes the window's size when an older one is set, which would outweigh the chosen mode, and when the
     // mode is not one of the display's, since the next start would not know it.
     if (choice.windowed && !keepsSize && (HasCustomSize() || !IsOfTheDisplay(*choice.mode)))
