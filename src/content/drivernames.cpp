@@ -35,7 +35,7 @@ constexpr const char* lastNames[namesPerTable] = {
 
 int namesGiven = 0;  // since the track was loaded
 
-// Whether the vehicle's files name no driver.
+// Whether the slot's driver has no name and needs one. The player may do without.
 bool IsNameless(const VehicleSlot& slot) { return slot.GetDriverName().empty() && !slot.IsPlayer(); }
 
 void Rename(VehicleSlot& slot) { slot.SetDriverName(InventDriverName(), slot.currentDriver, true); }

@@ -55,5 +55,5 @@ class MasArchive {
     std::unique_ptr<std::FILE, CloseFile> file;
     std::array<int64_t, 4> state{};  // of the file when it was opened
     std::vector<Entry> entries;
-    std::unordered_map<std::string, size_t> index;  // by the names' keys
+    std::unordered_map<std::string, size_t> index;  // of `entries`, by `platform::SetNameKey`
 };

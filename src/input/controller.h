@@ -26,7 +26,8 @@ class Controller : public GameComponent, public ControllerSettings {
     // device move to a free number, if there is one.
     void FollowDevices();
 
-    // Controls that a set does not name keep their assignments.
+    // Of the controls that a set does not name, some keep their assignments, such as the single gears. The
+    // others lose them.
     void ApplyDefaultAssignments(int32_t set);
     void ApplyDetectedDefaultAssignments();
 

@@ -32,14 +32,14 @@ struct pmModelRecord {
 struct pmModelJoint : pmModelRecord {
     pmModelJointLink* positiveLink = nullptr;
     pmModelJointLink* negativeLink = nullptr;
-    Vec3d point;  // world axes, as read from the file
+    Vec3d point;  // in the world at the last `ResetLinks`; does not follow the bodies
 
     void UpdateLinks();
 };
 struct pmModelHinge : pmModelRecord {
     pmModelHingeLink* positiveLink = nullptr;
     pmModelHingeLink* negativeLink = nullptr;
-    Vec3d axis;  // world axes, as read from the file
+    Vec3d axis;  // in the world at the last `ResetLinks`; does not follow the bodies
 
     void UpdateLinks();
     Vec3d AxisError() const;  // the rotation from the negative body's axis to the positive one's
@@ -47,7 +47,7 @@ struct pmModelHinge : pmModelRecord {
 struct pmModelBar : pmModelRecord {
     pmModelBarLink* positiveLink = nullptr;
     pmModelBarLink* negativeLink = nullptr;
-    Vec3d positiveEnd, negativeEnd;  // world axes, as read from the file
+    Vec3d positiveEnd, negativeEnd;  // in the world at the last `ResetLinks`; does not follow the bodies
 
     void UpdateLinks();
     void ResetLength();  // the present distance becomes the length

@@ -1,5 +1,6 @@
-// Sound output: samples on voices with a left and a right level, streamed files, one reverb for all. One
-// output is open at a time. Samples, voices and streams must be destroyed before it.
+// Sound output: samples on voices with a left and a right level, and streamed files. All voices share one
+// reverb; those with a reverb filter share a second one. One output is open at a time. Samples, voices and
+// streams must be destroyed before it.
 #pragma once
 
 #include <array>

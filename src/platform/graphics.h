@@ -2,8 +2,8 @@
 // presenting.
 //
 // Drawing goes through one device, on the main thread. Row 0 of an image is its top row; clip space is that
-// of a left-handed projection with depth 0 to 1; pixel centres lie at whole coordinates. Everything is shared
-// by `std::shared_ptr`: what nobody refers to any more is gone.
+// of a left-handed projection with depth 0 to 1; pixel centres lie at whole coordinates. Images, buffers,
+// vertex layouts and shaders are shared by `std::shared_ptr`: what nobody refers to any more is gone.
 //
 // A device can be lost. Its images in video memory, queries, and buffers that are not managed then have no
 // content: they are released and made again after `Reset`. Images in system and managed memory, managed

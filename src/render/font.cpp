@@ -122,7 +122,7 @@ int Font::Load(std::string_view file, std::string_view newName, int newSize, int
     const std::string path = UpperCase(file);
     if (path.find(".BMP") != std::string::npos || path.find(".TGA") != std::string::npos)
         return LoadPicture(path, newColor);
-    constexpr int largest = 500;  // points: no screen is higher
+    constexpr int largest = 500;  // points; a faulty menu file may ask for any size
     size = std::clamp(newSize, -largest, largest);
     weight = newWeight;
     color = newColor;

@@ -26,7 +26,7 @@ constexpr int stepCount = 8;
 constexpr float tenth = 0.1f;
 
 struct Ability {
-    int32_t number;  // counts from the first command that adds a key
+    int32_t number;  // a button's value is this plus `addDriverKey` or `addTrackKey`
     const char *key, *driverButton, *trackButton;
     const char* firstValue = "100.0";
     float least = 0;

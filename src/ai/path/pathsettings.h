@@ -61,7 +61,9 @@ struct PathSettings {
     float WorstAdjust = 0.8f, MidAdjust = 1, BestAdjust = 1.2f;  // at strength 70, 100 and 120
     float AIRange = 0.1f;
     float RaceQualRatio = 0.995f;
-    // What strength limits: acceleration, speed and cornering. The last value, for braking, has no effect.
+    // How much the opponents' strength and talent limit their acceleration, top speed and cornering, from 0
+    // (not at all) to 1. Below a strength of 100 %, acceleration is limited in any case. The last value, for
+    // braking, has no effect.
     std::array<float, 4> AISpec{1, 1, 1, 1};
 
     // The track.

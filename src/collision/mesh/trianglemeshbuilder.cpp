@@ -144,8 +144,8 @@ uint32_t TriangleMeshBuilder::FindEdgeMidpoint(uint32_t a, uint32_t b) const {
 
 // --- finishing ------------------------------------------------------------------------------------
 
-// How a triangle belongs to a fan. 0: they share no edge through the vertex. 1: they do, and are wound alike.
-// 2: the triangle is one of the fan's, wound the other way.
+// How a triangle belongs to a fan. 2: it is the back of one of the fan's, with the same corners wound the
+// other way. 1: it shares an edge through the vertex with one, and both are wound alike. 0: neither.
 int TriangleMeshBuilder::FanLink(uint32_t vertex, uint32_t triangle, const IndexList& fan) const {
     const Triangle& t = triangles[triangle];
     const int i = CornerOf(t, vertex);

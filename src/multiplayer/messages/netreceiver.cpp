@@ -129,8 +129,8 @@ bool NetReceiver::Receive(std::span<const uint8_t> message, int node) {
 bool NetReceiver::Attribute(GameEvent& event, const MessageRule& rule) {
     PlayerTable& players = *netComm->players;
     if (!netComm->IsHosting()) {
-        // The host repacks the locations of many cars. Their age still measures the way from the drivers, so
-        // the drivers count as their senders.
+        // The host makes the compact locations itself, but they keep the time stamps of the drivers. So their
+        // age is the latency from the driver, who counts as the sender.
         const bool isOwners = rule.sender != Standing::host || event.category == EventCategory::location;
         if (const int owner = players.GetSlotOwner(event.slot); owner != noNode && isOwners)
             event.sender = owner;

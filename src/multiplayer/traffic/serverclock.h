@@ -12,7 +12,8 @@ class ServerClock {
     void RequestSoon();  // called after a sync notification or a change of session
     void SyncTime(float step);
     void SendSyncRequest() const;
-    void ApplyEstimate(double serverTime, float roundTrip);  // times of the session that this node is in
+    // `serverTime` must be of the session that this node is in.
+    void ApplyEstimate(double serverTime, float roundTrip);
 
     // s; also for the main thread.
     std::atomic<float> lastRoundTrip{0}, smallestRoundTrip{FLT_MAX};

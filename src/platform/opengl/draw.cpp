@@ -42,7 +42,7 @@ bool GraphicsDevice::Implementation::PrepareDraw() {
             std::copy(all.begin(), all.end(), drawState.transform);
             transformChanged = false;
         }
-        glInvalidateBufferData(drawStateBuffer);  // as with the shaders' constants
+        glInvalidateBufferData(drawStateBuffer);  // else the card would have to finish earlier draws first
         glNamedBufferSubData(drawStateBuffer, 0, sizeof drawState, &drawState);
         drawStateChanged = false;
     }

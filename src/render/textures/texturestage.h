@@ -113,7 +113,8 @@ class TextureStage {
 
     // Moves the stage's clock on.
     void AdvanceClock(float step);
-    // The frame that follows `current` in that part when the clock has wrapped.
+    // The frame that the part shows next: `current` until the stage's clock has wrapped, then its successor.
+    // A part whose animation is stopped stays at `current`.
     struct Step {
         int frame;
         bool ended = false;  // a once-only animation: its instance is hidden

@@ -3,7 +3,8 @@
 
 #include "screens/browsers/pathtree.h"
 
-// A click makes the track current; it is the player's when the page is left.
+// A click makes the track the current one. When the page is left, the profile takes it over, unless the
+// choice is cancelled or goes to the next page.
 class Options_TrackListTreeScrollBox : public Options_PathTreeScrollBox {
   public:
     void OnPageEnter() override;

@@ -222,7 +222,8 @@ void GoToOptions(bool abandon) {
         cameraManager->SetFreeLook(false);
         FadeScreenIn(0);
         RequestTvOverlayPage(noTvOverlayPage);
-        // Shows the results; the player may have entered the car from a page of the garage.
+        // A player who may not drive on sees the standings, not the page from which he entered the car, such
+        // as one of the garage.
         if (!mayDriveOn) ShowSessionPage();
         if (optionsScreens)
             menuResult = MenuResult::stay;

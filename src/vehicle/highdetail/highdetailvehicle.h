@@ -338,7 +338,8 @@ class HighDetailVehicle final : public AdvancedVehicleModelBase {
     void UpdateWheelBodies();
     void GuardUprights();
     std::optional<Vec3d> FindPulledApartJoint(const HighDetailWheel& wheel) const;
-    // Calls the function for each value of temperature, wear and fuel, which last from step to step.
+    // Calls the function for the fuel, the temperatures, and the state of tyres and brakes. A step that fails
+    // must not spoil them for good.
     template <class Function>
     void ForEachConditionValue(Function function);
     bool IsStateFinite();
