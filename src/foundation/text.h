@@ -29,6 +29,7 @@ struct LessNoCase {
 };
 
 // --- changing -------------------------------------------------------------------------------------
+[[nodiscard]] inline char Upper(char c) { return c >= 'a' && c <= 'z' ? char(c - ('a' - 'A')) : c; }
 [[nodiscard]] std::string UpperCase(std::string_view text);
 [[nodiscard]] std::string LowerCase(std::string_view text);
 [[nodiscard]] std::string_view WithoutUtf8Mark(std::string_view text);  // some editors begin a file with it

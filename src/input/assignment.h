@@ -8,6 +8,7 @@
 
 inline constexpr int joystickCount = 4;
 inline constexpr int axisCount = 8, hatCount = 4, buttonCount = 32;  // of each game controller
+inline constexpr int xAxis = 0, yAxis = 1;                           // those of a stick
 
 // The elements of a game controller. Axes are X, Y, Z, RX, RY, RZ and two sliders.
 struct JoystickElement {

@@ -25,7 +25,6 @@ struct DrivingControl {
     Control control;
     int key, element;
 };
-constexpr int xAxis = 0, yAxis = 1;
 
 // Whether the first two axes of the controller are those of a stick. On other controllers they may be
 // missing, or be pedals, which would give full throttle at rest.

@@ -20,6 +20,9 @@
 
 namespace pTavik {
 
+// Each iteration corrects more than needed, to converge sooner.
+inline constexpr double overRelaxation = 1.125;
+
 // One direction in which a constraint holds its bodies. It wants speed + softness x impulse = bias, with the
 // impulse kept between its bounds.
 struct pmRow {

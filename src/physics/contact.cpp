@@ -2,12 +2,6 @@
 
 namespace pTavik {
 
-namespace {
-
-constexpr double overRelaxation = 1.125;
-
-}  // namespace
-
 bool t_pmContact::BindRigidRigid(pmRigidBody& a, pmRigidBody& b, double seconds) {
     first = &a, second = &b;
     step = seconds;

@@ -10,7 +10,6 @@ namespace pTavik {
 namespace {
 
 constexpr double infinity = std::numeric_limits<double>::infinity();
-constexpr double overRelaxation = 1.125;  // each iteration corrects more than needed, to converge sooner
 
 enum LimitState { mayPush = 1, mayPull = 2 };
 // `dryFriction` is a value of `autoError`, the other two are values of `breakability`. With a breakability of

@@ -63,9 +63,9 @@ void SetChequeredIcons(Fl_Window& window) {
 
 // A text field that reports every change, and again when the focus leaves it.
 template <class Input>
-class Edit : public Input {
+class TextField : public Input {
   public:
-    explicit Edit(const Control& control) : Input(0, 0, 1, 1) {
+    explicit TextField(const Control& control) : Input(0, 0, 1, 1) {
         Input::when(FL_WHEN_CHANGED);
         if (control.maximum > 0) Input::maximum_size(control.maximum);
     }
@@ -107,9 +107,9 @@ Fl_Widget* MakeWidget(const Control& control) {
         case Control::checkBox:
             return Make<Fl_Check_Button>();
         case Control::edit:
-            return new Edit<Fl_Input>(control);
+            return new TextField<Fl_Input>(control);
         case Control::secretEdit:
-            return new Edit<Fl_Secret_Input>(control);
+            return new TextField<Fl_Secret_Input>(control);
         case Control::numberEdit:
             return new Fl_Spinner(0, 0, control.place.width, control.place.height);
         case Control::choice:

@@ -11,7 +11,7 @@ namespace platform {
 
 namespace {
 
-std::string Ask(const FileChoice& choice) {
+std::string AskForPath(const FileChoice& choice) {
     using Chooser = Fl_Native_File_Chooser;
     if (!OpenDialogDisplay()) return "";
     Fl::option(Fl::OPTION_FNFC_USES_GTK, false);  // that toolkit would change the process's locale
@@ -31,7 +31,7 @@ std::string Ask(const FileChoice& choice) {
 }  // namespace
 
 std::optional<std::string> ChooseFile(const FileChoice& choice) {
-    const std::string path = IsUnattended() ? std::string(choice.start) : Ask(choice);
+    const std::string path = IsUnattended() ? std::string(choice.start) : AskForPath(choice);
     if (path.empty()) return std::nullopt;
     const bool hasExtension = path.find('.', path.rfind('\\') + 1) != std::string::npos;
     return hasExtension ? path : path + "." + std::string(choice.extension);

@@ -22,7 +22,7 @@ size_t Collect(char* bytes, size_t, size_t count, void* context) {
     return count;
 }
 
-bool Transfer(CURL* easy, const WebLimits& limits) {
+bool RunTransfer(CURL* easy, const WebLimits& limits) {
     const std::unique_ptr<CURLM, decltype(&curl_multi_cleanup)> multi(curl_multi_init(), curl_multi_cleanup);
     if (!multi || curl_multi_add_handle(multi.get(), easy) != CURLM_OK) return false;
     int running = 1;
@@ -67,7 +67,7 @@ std::optional<WebReply> PerformWebRequest(const WebRequest& request, const WebLi
         curl_easy_setopt(easy, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(request.body->size()));
         curl_easy_setopt(easy, CURLOPT_POSTFIELDS, request.body->data());
     }
-    if (!Transfer(easy, limits)) return std::nullopt;
+    if (!RunTransfer(easy, limits)) return std::nullopt;
 
     long status = 0;
     curl_off_t length = -1;

@@ -16,7 +16,7 @@
 namespace {
 
 constexpr std::string_view allTracksKey = "SeasonRaces";
-constexpr int longestFileName = 35;  // the name has to fit into replays and network messages
+constexpr int longestTrackFileName = 35;  // the name has to fit into replays and network messages
 
 std::vector<TrackEntry> tracks;
 int currentTrack = 0;
@@ -84,7 +84,7 @@ bool IsUsableSceneName(const std::string& fileName) {
               fileName.c_str());
         return false;
     }
-    const int excess = int(fileName.size()) - longestFileName;
+    const int excess = int(fileName.size()) - longestTrackFileName;
     if (excess > 0)
         TRACE(
             1,

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int longestFileName = 23;  // the name has to fit into replays and network messages
+constexpr int longestVehicleFileName = 23;  // the name has to fit into replays and network messages
 
 using Entries = std::vector<std::unique_ptr<VehicleEntry>>;
 Entries vehicles;
@@ -71,7 +71,7 @@ bool IsUsableVehicleName(const std::string& path) {
               vehicles[size_t(other)]->file.c_str());
         return false;
     }
-    const int excess = int(fileName.size()) - longestFileName;
+    const int excess = int(fileName.size()) - longestVehicleFileName;
     if (excess > 0)
         TRACE(1,
               "ATTENTION: Skipping vehicle because the filename %s exceeds the maximum length by %d "

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr std::string_view fileName = "Config.ini";
+constexpr std::string_view configFileName = "Config.ini";
 
 struct FolderKey {
     std::string_view key;
@@ -173,7 +173,7 @@ struct LineReader {
 }  // namespace
 
 void Config::ParseCommandLine(std::string_view commandLine) {
-    const std::string path = MakePath(Folder::userData, fileName);
+    const std::string path = MakePath(Folder::userData, configFileName);
     if (const std::optional<std::string> text = ReadTextFile(path))
         Parse(*text);
     else if (platform::FileExists(path))  // keeps the file, which may hold somebody's settings
@@ -217,7 +217,7 @@ bool Config::Write() const {
     VisitEntries(writer, *this);
     writer.Section("VERSION");
     writer.Put("Version", FormatText("%.3f", double(ProgramVersion)));
-    const std::string path = MakePath(Folder::userData, fileName);
+    const std::string path = MakePath(Folder::userData, configFileName);
     MakeDirectoryTree(std::string(StripToFolder(path)));
     return WriteWholeFile(path, writer.text);
 }

@@ -6,13 +6,13 @@
 #include "platform/system.h"
 
 namespace {
-constexpr std::string_view fileName = "Multiplayer.ini";
+constexpr std::string_view mpFileName = "Multiplayer.ini";
 }
 
 MPFile::MPFile() { SettingsList::SetRegistering(nullptr); }
 
 bool MPFile::Load() {
-    const std::string path = MakePath(Folder::userData, fileName);
+    const std::string path = MakePath(Folder::userData, mpFileName);
     SmartFile file;
     isAnothers = !file.OpenRead(path) && platform::FileExists(path);
     const std::optional<std::string> text = ReadTextFile(path);
@@ -30,7 +30,7 @@ bool MPFile::Save() {
     MakeDirectoryTree(MakePath(Folder::userData));
     const auto write = [this](SmartFile& file) { settings.Write(file, "[MULTIPLAYER]\n", true); };
     // Only the owner may read the file: its passwords are plain text, which people can change there.
-    if (!WriteSafely(MakePath(Folder::userData, fileName), write, FileReaders::owner)) return false;
+    if (!WriteSafely(MakePath(Folder::userData, mpFileName), write, FileReaders::owner)) return false;
     settings.CommitAll();
     return true;
 }

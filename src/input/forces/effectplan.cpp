@@ -11,7 +11,6 @@ namespace {
 using Description = platform::EffectDescription;
 using Settings = ControllerSettings;
 
-constexpr int xAxis = 0, yAxis = 1;
 constexpr float fullLevel = Description::fullLevel;
 
 struct TargetSettings {

@@ -19,7 +19,7 @@ enum class Sender {
     nodeOrHost  // the host has no node until it has described itself
 };
 
-const char* GetDropReason(SocketError error) {
+const char* GetStreamDropReason(SocketError error) {
     static constexpr std::pair<SocketError, const char*> reasons[] = {
         {SocketError::closed, "Closed By Peer"},
         {SocketError::fault, "Fault"},
@@ -137,7 +137,7 @@ int NetManager::ReceiveStream(NetConnection& from, bool readable) {
     if (readable && !from.hasBacklog && !from.dropFlag) {
         const platform::Transfer read = from.socket.Receive(from.incoming.GetRoom());
         from.incoming.Commit(read.count);
-        if (const char* reason = GetDropReason(read.error)) DropConnection(from, reason);
+        if (const char* reason = GetStreamDropReason(read.error)) DropConnection(from, reason);
     }
     int frames = 0;
     from.hasBacklog = false;

@@ -7,7 +7,7 @@ using platform::SocketError;
 namespace {
 
 // The errors of a datagram that end the connection to its destination.
-const char* GetDropReason(SocketError error) {
+const char* GetDatagramDropReason(SocketError error) {
     static constexpr std::pair<SocketError, const char*> reasons[] = {
         {SocketError::notSocket, "WSAENOTSOCK"},
         {SocketError::familyNotSupported, "WSAEAFNOSUPPORT"},
@@ -51,7 +51,7 @@ bool NetManager::SendUdp(const NetFrame& frame, Endpoint to, uint32_t ownAddress
         const uint32_t a = to.address;
         Report(notable, "Failure to send UDP data to %d %d %d %d:%d \"%s\"", uint8_t(a), uint8_t(a >> 8),
                uint8_t(a >> 16), uint8_t(a >> 24), to.port, SocketErrorText(error));
-        if (const char* reason = GetDropReason(error)) DropConnectionByAddress(to, reason);
+        if (const char* reason = GetDatagramDropReason(error)) DropConnectionByAddress(to, reason);
         const NetConnection* connection = FindNodeConnection(to);
         if (connection && (error == SocketError::noBuffers || error == SocketError::wouldBlock))
             GetResponse().BufferFull(connection->node);

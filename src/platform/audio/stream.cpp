@@ -1,4 +1,5 @@
 // Files that are decoded while they play.
+#define AL_ALEXT_PROTOTYPES  // for the files that are compiled with this one
 #include <AL/al.h>
 #include <AL/alext.h>
 

@@ -15,7 +15,7 @@ namespace platform {
 namespace {
 
 // Calls `send` or `recv` until all bytes are through.
-bool Transfer(auto call, int link, auto* data, size_t size) {
+bool TransferAll(auto call, int link, auto* data, size_t size) {
     while (size > 0) {
         const ssize_t count = call(link, data, size, MSG_NOSIGNAL);
         if (count < 0 && errno == EINTR) continue;
@@ -27,17 +27,17 @@ bool Transfer(auto call, int link, auto* data, size_t size) {
 
 bool Send(int link, std::string_view text) {
     const size_t length = text.size();
-    return Transfer(send, link, reinterpret_cast<const char*>(&length), sizeof length) &&
-           Transfer(send, link, text.data(), length);
+    return TransferAll(send, link, reinterpret_cast<const char*>(&length), sizeof length) &&
+           TransferAll(send, link, text.data(), length);
 }
 
 std::optional<std::string> Receive(int link) {
     constexpr size_t longest = 64 << 20;  // no sound answer is longer
     size_t length = 0;
-    if (!Transfer(recv, link, reinterpret_cast<char*>(&length), sizeof length) || length > longest)
+    if (!TransferAll(recv, link, reinterpret_cast<char*>(&length), sizeof length) || length > longest)
         return std::nullopt;
     std::string text(length, '\0');
-    return Transfer(recv, link, text.data(), length) ? std::optional(text) : std::nullopt;
+    return TransferAll(recv, link, text.data(), length) ? std::optional(text) : std::nullopt;
 }
 
 void LimitMemory() {

@@ -32,7 +32,7 @@ ShaderCode MakeFixedVertexCode(bool verticesInPixels) {
     return code;
 }
 
-std::string StageArgument(int argument, int stage) {
+std::string ArgumentText(int argument, int stage) {
     constexpr int complement = 0x10, alphaReplicate = 0x20;
     static const char* const names[] = {"diffuse", "current", "", "textureFactor", "specular"};
     const int source = argument & 0xF;
@@ -44,9 +44,9 @@ std::string StageArgument(int argument, int stage) {
 
 // The shader's expression for an operation. The arguments come in the order 1, 2, 0: few operations have the
 // last.
-std::string StageOperation(int operation, const int (&arguments)[3], int stage) {
-    const std::string a = StageArgument(arguments[0], stage), b = StageArgument(arguments[1], stage),
-                      c = StageArgument(arguments[2], stage), texel = "texel" + Number(stage);
+std::string OperationText(int operation, const int (&arguments)[3], int stage) {
+    const std::string a = ArgumentText(arguments[0], stage), b = ArgumentText(arguments[1], stage),
+                      c = ArgumentText(arguments[2], stage), texel = "texel" + Number(stage);
     switch (operation) {
         case 2:
             return a;
@@ -116,9 +116,9 @@ ShaderCode MakeFixedPixelCode(std::span<const FixedStage> stages) {
         // Colour and alpha both start from what the stage before left.
         const std::string alpha =
             stage.alphaOperation > 1
-                ? "(" + StageOperation(stage.alphaOperation, stage.alphaArguments, i) + ").a"
+                ? "(" + OperationText(stage.alphaOperation, stage.alphaArguments, i) + ").a"
                 : "current.a";
-        body += "    current = clamp(vec4((" + StageOperation(stage.colorOperation, stage.colorArguments, i) +
+        body += "    current = clamp(vec4((" + OperationText(stage.colorOperation, stage.colorArguments, i) +
                 ").rgb, " + alpha + "), 0.0, 1.0);\n";
     }
     code.text = declarations + "void ps_main() {\n" + body + "    ps_color = current;\n}\n";

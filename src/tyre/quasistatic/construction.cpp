@@ -2,11 +2,9 @@
 #include "tyre/quasistatic/construction.h"
 
 #include <cmath>
-#include <numbers>
 
+#include "foundation/units.h"
 #include "tyre/quasistatic/quasistatictiremodel.h"
-
-using std::numbers::pi;
 
 void MaterialTable::Append(double temperature, const TireMaterial& row) {
     temperatures.Append(temperature);

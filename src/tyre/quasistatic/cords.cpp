@@ -1,8 +1,7 @@
 // Plies become springs: each is shared between the two of a node's eight directions that its cords run
 // between.
+#include "foundation/units.h"
 #include "tyre/quasistatic/quasistatictiremodel.h"
-
-using std::numbers::pi;
 
 namespace {
 

@@ -1,10 +1,10 @@
 // Cuts a construction into the realtime tyre's zones, and finds how heat is held and passed on in each.
 #include "tyre/rigidring/lateralzones.h"
 
+#include "foundation/units.h"
 #include "tyre/quasistatic/quasistatictiremodel.h"
 #include "tyre/quasistatic/realtimeparameters.h"
 
-using std::numbers::pi;
 using tyre_physics::tiny;
 
 namespace {

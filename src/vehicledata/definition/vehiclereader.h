@@ -14,6 +14,8 @@ class VehicleDefinition::Reader {
     [[nodiscard]] bool Read(std::string_view fileName);
 
   private:
+    static constexpr int mostGears = 9;
+
     struct Adjustable {
         GarageSetup::General parameter;
         const char* name;

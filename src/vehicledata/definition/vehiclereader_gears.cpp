@@ -5,12 +5,6 @@
 #include "foundation/units.h"
 #include "vehicledata/definition/vehiclereader.h"
 
-namespace {
-
-constexpr int mostGears = 9;
-
-}  // namespace
-
 void VehicleDefinition::Reader::ReadDriveline() {
     std::bitset<mostGears> named;  // gears with a setting in this section
     while (file.NextKeyLine()) {

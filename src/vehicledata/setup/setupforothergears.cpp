@@ -1,12 +1,6 @@
 // Fits a setup that was made for another number of gears to the gears of the car.
 #include "vehicledata/definition/vehiclereader.h"
 
-namespace {
-
-constexpr int mostGears = 9;
-
-}  // namespace
-
 // Spreads the choices for the first `settingCount` gears over all gears of the car.
 void VehicleDefinition::Reader::SpreadGears(int settingCount) {
     const int gears = car.ForwardGears;
