@@ -7,7 +7,7 @@
 
 namespace {
 
-double GetRaceDistance(int32_t slot) {
+double GetScoredDistance(int32_t slot) {
     const VehicleScoring& score = *dynMan->slots[size_t(slot)].scoring;
     return score.lapDistance + double(score.laps) * field::LapLength();
 }
@@ -30,7 +30,7 @@ void FrozenOrder::Freeze() {
     int leader = Find(steward->GetSlotInPlace(0));
     if (leader < 0) leader = std::max(0, Find(steward->GetSlotInPlace(1)));
     std::ranges::rotate(entries, entries.begin() + leader);
-    for (Entry& entry : entries) entry.distance = GetRaceDistance(entry.slot);
+    for (Entry& entry : entries) entry.distance = GetScoredDistance(entry.slot);
 }
 
 void FrozenOrder::DropAbsent() {
@@ -45,7 +45,7 @@ void FrozenOrder::DropBack(const VehicleSlot& slot) {
     if (found < 0) return;
     for (size_t i = size_t(found); i + 1 < entries.size(); ++i) {
         const Entry &own = entries[i], &other = entries[i + 1];
-        const double gap = GetRaceDistance(other.slot) - GetRaceDistance(own.slot);
+        const double gap = GetScoredDistance(other.slot) - GetScoredDistance(own.slot);
         if (GetWholeLaps(gap) <= GetWholeLaps(other.distance - own.distance)) return;
         std::swap(entries[i], entries[i + 1]);
 

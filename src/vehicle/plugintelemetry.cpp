@@ -44,7 +44,7 @@ void FillPluginWheel(PluginWheelTelemetry& out, const Vehicle& car, size_t i) {
     out.wheelHeight = wheel.wheelPosition.y;
 }
 
-void FillFromSimplified(PluginTelemetry& out, const Vehicle& car) {
+void FillTelemetryFromSimplified(PluginTelemetry& out, const Vehicle& car) {
     const Vec3 &torque = car.passTorque, &inverse = car.inverseInertia;
     Put(out.localAngularAcceleration, {torque.x * inverse.x, torque.y * inverse.y, torque.z * inverse.z});
     out.clutchRpm = out.engineRpm;
@@ -54,7 +54,7 @@ void FillFromSimplified(PluginTelemetry& out, const Vehicle& car) {
     for (size_t i = 0; i < car.wheels.size(); ++i) FillPluginWheel(out.wheels[i], car, i);
 }
 
-void FillFromModel(PluginTelemetry& out, const AdvancedVehicleModelBase& model) {
+void FillTelemetryFromModel(PluginTelemetry& out, const AdvancedVehicleModelBase& model) {
     Put(out.localAngularAcceleration, Vec3(model.GetAngularAcceleration()));
     out.clutchRpm = model.GetDrivelineRPM();
     out.requested = {model.GetUnfilteredThrottle(), model.GetUnfilteredBrake(), model.GetUnfilteredSteering(),
@@ -108,7 +108,7 @@ void Vehicle::FillPluginTelemetry(PluginTelemetry& out) const {
     out.lastImpactTime = lastImpact.time, out.lastImpactMagnitude = lastImpact.impulse.Length();
     Put(out.lastImpactPosition, lastImpact.point);
     if (controlMode == localPhysics)
-        FillFromModel(out, *model);
+        FillTelemetryFromModel(out, *model);
     else
-        FillFromSimplified(out, *this);
+        FillTelemetryFromSimplified(out, *this);
 }

@@ -73,6 +73,8 @@ struct VehicleInputs {
 };
 
 struct VehicleFuel {
+    static constexpr float emptyTankMass = 0.5f;  // kg
+
     float fuel = 0, fuelCapacity = 0;  // l
     float fuelConsumption = 0;         // l for each radian of the engine at full throttle
     float fuelMassPerUnit = 0;         // kg/l

@@ -60,7 +60,7 @@ std::vector<Vec3> ReadPitCurves(SmartFile& file) {
 }
 
 // The curves end under the car's middle, and a place is where its nose stands: `noseLength` m further on.
-void SetPitSpots(AIDatabase& path, std::vector<Vec3> points, float noseLength) {
+void SetPitSpotsFromCurves(AIDatabase& path, std::vector<Vec3> points, float noseLength) {
     points.resize(std::min(points.size(), path.pits.size()));
     Vec3 toNext;
     for (size_t i = 0; i < points.size(); ++i) {
@@ -80,7 +80,7 @@ bool LoadPitSpots(AIDatabase& path, const std::string& fileName) {
                ImportLocationsFromASE(path, file, AIDatabase::ImportedLocations::pitSpots);
     const VehicleSlot* const viewed = dynMan->GetViewedSlot();
     const std::vector<Vec3> points = ReadPitCurves(file);
-    SetPitSpots(path, points, viewed ? viewed->vehicle->GetReferenceOffset().Length() : 0);
+    SetPitSpotsFromCurves(path, points, viewed ? viewed->vehicle->GetReferenceOffset().Length() : 0);
     return !points.empty();
 }
 

@@ -26,7 +26,7 @@ namespace {
 
 using Display = EditorDisplay;
 
-constexpr uint32_t white = 0xFFFFFF, black = 0, red = 0xFF0000, green = 0x00FF00, blue = 0x0000FF;
+constexpr uint32_t black = 0, green = 0x00FF00;
 constexpr uint32_t ownTextColor = 0, opaqueRed = 0xFFFF0000, lockedRed = 0xCDFF0000;
 
 class Overlay {

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr uint32_t yellow = 0xFFFF00, red = 0xFF0000, blue = 0x0000FF, white = 0xFFFFFF;
+constexpr uint32_t yellow = 0xFFFF00;
 
 // The view in which the waypoint is drawn; none when it is too far from the camera.
 View* FindViewOn(const Waypoint& waypoint) {

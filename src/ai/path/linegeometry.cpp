@@ -8,11 +8,11 @@
 
 namespace {
 
-constexpr float probeRange = 1;  // m
+constexpr float lineProbeRange = 1;  // m
 
 // Lays the point onto the ground, if there is any.
 GroundHit Snap(Vec3& point) {
-    const GroundHit ground = ProbeGround(point, probeRange);
+    const GroundHit ground = ProbeGround(point, lineProbeRange);
     if (ground) point.y = float(ground.height);
     return ground;
 }
@@ -36,7 +36,7 @@ Vec3 FindRoadNormal(const Vec3& centre, const Vec3& normal, const Vec3& along) {
 void FindGrip(Waypoint& waypoint, const Vec3& centre, const Vec3& right) {
     const CollisionTriangle* best = nullptr;
     for (const float aside : {0.0f, -0.35f, 0.35f, -0.7f, 0.7f}) {
-        const GroundHit ground = ProbeGround(centre + right * aside, probeRange);
+        const GroundHit ground = ProbeGround(centre + right * aside, lineProbeRange);
         const TerrainMaterial* const terrain = ground ? GetTerrain(*ground.triangle) : nullptr;
         if (!terrain || (best && terrain->dryGrip <= waypoint.grip)) continue;
         best = ground.triangle;

@@ -40,7 +40,7 @@ bool IsUsable(const Waypoint& waypoint) { return waypoint.inUse && !waypoint.lin
 bool AreLinked(const Waypoint* from, const Waypoint* to) {
     return from && to && from->next == to && to->prev == from;
 }
-float Distance(const Waypoint& a, const Waypoint& b) {
+float DistanceOnLine(const Waypoint& a, const Waypoint& b) {
     return (a.lines[0].point - b.lines[0].point).Length();
 }
 
@@ -49,7 +49,7 @@ float Distance(const Waypoint& a, const Waypoint& b) {
 void BrakeFor(const Profile& profile, Waypoint* at, size_t most) {
     for (; most > 0 && AreLinked(at->prev, at) && at->cornerSpeed > 0; --most, at = at->prev) {
         Waypoint& before = *at->prev;
-        const float speed = at->cornerSpeed, distance = Distance(before, *at);
+        const float speed = at->cornerSpeed, distance = DistanceOnLine(before, *at);
         const float midway = speed + distance / speed * profile.Braking(before, speed) / 2;
         if (midway <= 0) return;
         const float highest = speed + distance / midway * profile.Braking(before, midway);
@@ -62,7 +62,7 @@ void BrakeFor(const Profile& profile, Waypoint* at, size_t most) {
 void AccelerateFrom(const Profile& profile, Waypoint* at, size_t most) {
     for (; most > 0 && AreLinked(at, at->next) && at->speed > 0; --most, at = at->next) {
         Waypoint& after = *at->next;
-        const float speed = at->speed, distance = Distance(*at, after);
+        const float speed = at->speed, distance = DistanceOnLine(*at, after);
         const Vehicle::Drive drive = profile.Drive(*at, speed);
         const float midway = speed + distance / speed * drive.acceleration / 2;
         if (midway <= 0) return;
@@ -88,7 +88,7 @@ bool TimeWaypoint(Waypoint& at) {
     if (!afterLine && before.lapTime < 0) return false;
     const float speed = (before.speed + at.speed) / 2;
     const float time =
-        speed > 0 ? std::max(0.0f, afterLine ? at.lapDistance : Distance(before, at)) / speed : 0;
+        speed > 0 ? std::max(0.0f, afterLine ? at.lapDistance : DistanceOnLine(before, at)) / speed : 0;
     at.lapTime = (afterLine ? 0 : before.lapTime) + time;
     at.fuelToHere = (afterLine ? 0 : before.fuelToHere) + time * at.fuelRate;
     return true;

@@ -29,7 +29,7 @@ void SetReverbLevel(uint32_t& word, int shift, int level) {
     word = (word & ~(15u << shift)) | uint32_t(std::clamp(level, 0, 15)) << shift;
 }
 
-float AngleBetween(const Vec3& a, const Vec3& b) {
+float PositiveAngleBetween(const Vec3& a, const Vec3& b) {
     constexpr float least = 0.02411f;
     const float lengths = a.Length() * b.Length();
     if (lengths == 0) return least;
@@ -157,7 +157,7 @@ void Waypoint::UpdateDerived() {
     const Waypoint* ahead = next;
     for (float& angle : lookAheadAngles) {
         if (!ahead || !(ahead = ahead->next)) break;
-        angle = AngleBetween(Level(direction), Level(ahead->lines.front().point - point));
+        angle = PositiveAngleBetween(Level(direction), Level(ahead->lines.front().point - point));
     }
 }
 

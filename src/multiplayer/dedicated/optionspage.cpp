@@ -13,7 +13,7 @@ GameModeSettings& Rules() { return playerFile->mode[multiplayerMode]; }
 
 int ToPercent(float share) { return int(std::lround(share * 100)); }
 
-std::string Count(int number, const char* unit) {
+std::string WithUnit(int number, const char* unit) {
     return FormatText("%d %s", number, TranslateText(unit).c_str());
 }
 
@@ -206,7 +206,7 @@ void OptionsPage::AddSessionLength(std::string_view caption, PFLong& minutes, st
     constexpr int lastCode = 31;
     Control& choice = AddChoice(caption, {"Skip Session", "Use Track Default"});
     for (int code = 1; code <= lastCode; ++code)
-        choice.items.push_back(Count(DecodeSessionLength(code), code == 1 ? "minute" : "minutes"));
+        choice.items.push_back(WithUnit(DecodeSessionLength(code), code == 1 ? "minute" : "minutes"));
     Bind(
         choice, [isOn, &minutes] { return isOn() ? EncodeSessionLength(minutes) + 1 : 0; },
         [isOn, switchTo, &minutes](int item) {
@@ -231,7 +231,7 @@ void OptionsPage::AddSessions() {
 
     static constexpr int fewestLaps = 3, mostLaps = 15, lapsBeforeItem = 2, unlimited = 255;
     Control& laps = AddChoice("Qualify Laps", {"Use Track Default"});
-    for (int count = fewestLaps; count <= mostLaps; ++count) laps.items.push_back(Count(count, "laps"));
+    for (int count = fewestLaps; count <= mostLaps; ++count) laps.items.push_back(WithUnit(count, "laps"));
     laps.items.push_back(TranslateText("Unlimited"));
     Bind(
         laps,

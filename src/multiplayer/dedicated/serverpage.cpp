@@ -2,23 +2,22 @@
 
 #include "foundation/text.h"
 
+using platform::DialogControl;
 using platform::DialogEvent;
 
 namespace {
 
-using Control = ServerPage::Control;
-
-bool ShowsItsName(Control::Kind kind) {
-    return kind == Control::label || kind == Control::frame || kind == Control::button ||
-           kind == Control::defaultButton || kind == Control::checkBox;
+bool ShowsItsName(DialogControl::Kind kind) {
+    return kind == DialogControl::label || kind == DialogControl::frame || kind == DialogControl::button ||
+           kind == DialogControl::defaultButton || kind == DialogControl::checkBox;
 }
 
-void TakeInput(Control& control, const DialogEvent& event) {
+void TakeInput(DialogControl& control, const DialogEvent& event) {
     control.value = event.value;
     control.selection = event.selection;
     // The list may have become shorter since the operator saw it.
     std::erase_if(control.selection, [&](int item) { return size_t(item) >= control.items.size(); });
-    if (control.kind == Control::edit || control.kind == Control::secretEdit)
+    if (control.kind == DialogControl::edit || control.kind == DialogControl::secretEdit)
         control.text = CopyStringN(event.text.substr(0, event.text.find_first_of("\r\n")), control.maximum);
 }
 
@@ -60,31 +59,32 @@ int ServerPage::FindControl(std::string_view name) const {
 
 // --- building -------------------------------------------------------------------------------------
 
-Control& ServerPage::Add(Control::Kind kind, std::string_view name, Control::Place place) {
+DialogControl& ServerPage::Add(Control::Kind kind, std::string_view name, Control::Place place) {
     behaviours.push_back({std::string(name)});
     return dialog.controls.emplace_back(Control{kind, place, ShowsItsName(kind) ? TranslateText(name) : ""});
 }
 
-Control& ServerPage::AddText(std::string_view name, Control::Place place) {
+DialogControl& ServerPage::AddText(std::string_view name, Control::Place place) {
     Control& label = Add(Control::label, name, place);
     label.text.clear();
     return label;
 }
 
-Control& ServerPage::AddButton(std::string_view text, Control::Place place, Action action, bool isDefault) {
+DialogControl& ServerPage::AddButton(std::string_view text, Control::Place place, Action action,
+                                     bool isDefault) {
     Control& button = Add(isDefault ? Control::defaultButton : Control::button, text, place);
     OnChange(button, std::move(action));
     return button;
 }
 
-Control& ServerPage::AddField(Control::Kind kind, std::string_view caption, Control::Place place,
-                              int captionWidth) {
+DialogControl& ServerPage::AddField(Control::Kind kind, std::string_view caption, Control::Place place,
+                                    int captionWidth) {
     Add(Control::label, caption, {place.x, place.y, captionWidth, place.height});
     place.x += captionWidth, place.width -= captionWidth;
     return kind == Control::label ? AddText(caption, place) : Add(kind, caption, place);
 }
 
-Control& ServerPage::AddList(Control::Kind kind, std::string_view caption, Control::Place place) {
+DialogControl& ServerPage::AddList(Control::Kind kind, std::string_view caption, Control::Place place) {
     Add(Control::label, caption, {place.x, place.y, place.width, rowHeight});
     place.y += rowHeight, place.height -= rowHeight;
     return Add(kind, caption, place);

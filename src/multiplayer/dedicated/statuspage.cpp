@@ -37,7 +37,7 @@ std::string DescribeTimeLeft() {
     return FormatText("%d:%02d:%02d", seconds / 3600, seconds / 60 % 60, seconds % 60);
 }
 
-std::string DescribeProgress() {
+std::string DescribeSessionProgress() {
     const int32_t phase = game->GetSessionPhase(), limit = steward->lapLimit;
     const std::string time = DescribeTimeLeft();
     if (!game->IsRaceSession()) return phase != SessionPhase::before && !game->IsSessionSkipped() ? time : "";
@@ -168,7 +168,7 @@ void StatusPage::RefreshStatus() {
     RefreshRates();
     RefreshTrackLabels();
     sessionInfo->text = DescribeSession();
-    sessionStatus->text = DescribeProgress();
+    sessionStatus->text = DescribeSessionProgress();
     voteStatus->text = server.votes.Describe();
     uptime->text = FormatUptime(int64_t(server.GetUptime()));
     RefreshAdvert();

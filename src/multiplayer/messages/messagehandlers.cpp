@@ -61,7 +61,7 @@ void HandleAdminStatus(Event event) {
     NetChat::ShowMessage(TranslateText("Your new admin status is:") + " " + TranslateText(names[level]));
 }
 
-enum Receiver { host, client, both };
+enum Receiver { authority, client, both };
 
 struct Handler {
     int type;
@@ -71,12 +71,13 @@ struct Handler {
 
 constexpr Handler systemHandlers[] = {
     {SystemEvent::SyncNotify, client, [](Event event) { netComm->changes->HandleSyncNotify(event); }},
-    {SystemEvent::PlayerReady, host, [](Event event) { netComm->admission->HandlePlayerReady(event); }},
+    {SystemEvent::PlayerReady, authority, [](Event event) { netComm->admission->HandlePlayerReady(event); }},
     {SystemEvent::PlayerVerify, client, [](Event event) { netComm->admission->HandlePlayerVerify(event); }},
     {SystemEvent::TrackToLoad, client, [](Event) { netComm->changes->HandleTrackToLoad(); }},
     {SystemEvent::ChatMsg, both, [](Event event) { netComm->chat->HandleChat(event); }},
     {SystemEvent::ClientKick, client, HandleClientKick},
-    {SystemEvent::AuthResponse, host, [](Event event) { netComm->consistency->HandleAuthResponse(event); }},
+    {SystemEvent::AuthResponse, authority,
+     [](Event event) { netComm->consistency->HandleAuthResponse(event); }},
     {SystemEvent::DrivingView, client, ConsistencyRecord::HandleDrivingView},
     {SystemEvent::TrackClosed, client, [](Event) { SessionChanges::SetTrackOpen(false); }},
     {SystemEvent::TrackOpened, client, [](Event) { netComm->changes->HandleTrackOpened(); }},
@@ -85,10 +86,10 @@ constexpr Handler systemHandlers[] = {
      [](Event event) { netComm->driverChanges->HandleDriverChangeNotify(event); }},
     {SystemEvent::RideAlong, both, Spectators::HandleRideAlong},
     {SystemEvent::NetAIInfo, client, [](Event event) { netComm->opponents->HandleAIInfo(event); }},
-    {SystemEvent::NetAIRequest, host, [](Event event) { netComm->opponents->HandleAIRequest(event); }},
+    {SystemEvent::NetAIRequest, authority, [](Event event) { netComm->opponents->HandleAIRequest(event); }},
     {SystemEvent::NetRestart, client,
      [](Event event) { netComm->changes->ChangeSession(NetRestart::Read(event).session); }},
-    {SystemEvent::Viewer, host, [](Event event) { netComm->spectators->HandleViewer(event); }},
+    {SystemEvent::Viewer, authority, [](Event event) { netComm->spectators->HandleViewer(event); }},
 };
 
 constexpr Handler otherHandlers[] = {
@@ -103,7 +104,7 @@ constexpr Handler otherHandlers[] = {
 bool Handle(std::span<const Handler> handlers, Event event) {
     const auto found = std::ranges::find(handlers, event.type, &Handler::type);
     if (found == handlers.end()) return false;
-    if (found->receiver != (netComm->IsHosting() ? client : host)) found->handle(event);
+    if (found->receiver != (netComm->IsHosting() ? client : authority)) found->handle(event);
     return true;
 }
 

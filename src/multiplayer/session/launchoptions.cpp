@@ -9,7 +9,7 @@
 namespace {
 
 constexpr size_t nowhere = std::string_view::npos;
-constexpr int longestPassword = 15, longestGameName = 63, longestAddress = 79;
+constexpr int longestPassword = 15, longestGivenGameName = 63, longestAddress = 79;
 constexpr int fewestPlayers = 2, mostPlayers = 104;
 
 // The value of an option, which may be in any letter case. The value's quotes may be missing, since a shell
@@ -64,7 +64,7 @@ LaunchOptions LaunchOptions::Parse(std::string_view text) {
         options.password = CopyStringN(*password, longestPassword);
         TRACE(1, "Setting Game Password to: \"%s\"", "***");
     }
-    options.gameName = CopyStringN(FindValue(text, "+gamename ").value_or(""), longestGameName);
+    options.gameName = CopyStringN(FindValue(text, "+gamename ").value_or(""), longestGivenGameName);
     if (!options.gameName.empty()) TRACE(1, "Setting Game Name to: \"%s\"", options.gameName.c_str());
     if (const auto players = FindValue(text, "+maxplayers "))
         options.maxPlayers = std::clamp(ToNumber(*players), fewestPlayers, mostPlayers);

@@ -17,7 +17,7 @@ std::string GetCurrentTrackName() {
     return track ? CopyStringN(track->name, 63) : "";
 }
 
-void Announce(int type, const std::string& line) {
+void TellEverybody(int type, const std::string& line) {
     GameEvent event = MakeNetEvent(EventCategory::system, type);
     netComm->SendEvent(event, SendKind::normal, noNode);
     SendChatMessage(line);
@@ -28,12 +28,12 @@ void Announce(int type, const std::string& line) {
 
 void ConsistencyRecord::AnnounceTrackOpen() {
     trackOpen = true;
-    Announce(SystemEvent::TrackOpened, TranslateText("*** Opening") + ' ' + GetCurrentTrackName());
+    TellEverybody(SystemEvent::TrackOpened, TranslateText("*** Opening") + ' ' + GetCurrentTrackName());
 }
 
 void ConsistencyRecord::AnnounceTrackClosed() {
     trackOpen = false;
-    Announce(SystemEvent::TrackClosed, TranslateText("*** Closing track"));
+    TellEverybody(SystemEvent::TrackClosed, TranslateText("*** Closing track"));
 }
 
 void ConsistencyRecord::ShowServerTrackNotice(bool opened) {

@@ -50,7 +50,7 @@ void SetUpAnimations(TrackWorker& worker, size_t index, size_t count, bool isSta
     }
 }
 
-void Show(TrackWorker& worker, WorkerState state) {
+void ShowState(TrackWorker& worker, WorkerState state) {
     if (state.pose != worker.shown.pose)
         SwitchAnimation(worker.animations[worker.shown.pose], worker.animations[state.pose]);
     if (state.flag != worker.shown.flag) worker.figure->SetTextureAnimationFrame(state.flag);
@@ -168,8 +168,8 @@ void TrackWorkers::AnimateWorkers() {
     const std::lock_guard held(lock);
     for (TrackWorker& worker : workers) {
         if (!replay)
-            Show(worker, worker.current);
+            ShowState(worker, worker.current);
         else if (replayTime > worker.replay.time)
-            Show(worker, worker.replay.state);
+            ShowState(worker, worker.replay.state);
     }
 }

@@ -20,9 +20,8 @@
 namespace {
 
 constexpr double usualTireRadius = 0.325, usualTireRate = 275000;  // m, N/m: for a car without a tyre
-constexpr double emptyTankMass = 0.5;                              // kg
 
-double Mean(double a, double b) { return (a + b) / 2; }
+double Middle(double a, double b) { return (a + b) / 2; }
 
 struct BarEnds {
     Vec3d *onA, *onB;  // world points
@@ -83,7 +82,8 @@ class HighDetailVehicle::Layout {
     // Places the centre of mass of the sprung car so that the whole car has its own where the setup wants it.
     void BalanceMasses() {
         if (car.tank.body)
-            car.tank.body->mass = emptyTankMass, car.tank.body->inverseMass = 1 / emptyTankMass;
+            car.tank.body->mass = VehicleFuel::emptyTankMass,
+            car.tank.body->inverseMass = 1 / VehicleFuel::emptyTankMass;
         double chassisMass = definition.Mass;
         for (const pmModelBody& body : car.model.bodies)
             if (&body != car.chassis && &body != car.headBody) chassisMass -= body.mass;
@@ -115,8 +115,8 @@ class HighDetailVehicle::Layout {
                          definition.FuelTankPos.z + rearMiddle.z);
         add(car.tank.body, tank);
 
-        const double left = Mean(places[0].x, places[2].x), right = Mean(places[1].x, places[3].x);
-        const double front = Mean(places[0].z, places[1].z), rear = Mean(places[2].z, places[3].z);
+        const double left = Middle(places[0].x, places[2].x), right = Middle(places[1].x, places[3].x);
+        const double front = Middle(places[0].z, places[1].z), rear = Middle(places[2].z, places[3].z);
         const Vec3d unsprung = moment / mass;
         const Vec3d target(left + setup.GetValue(GarageSetup::CGRight) * (right - left), 0,
                            front + setup.GetValue(GarageSetup::CGRear) * (rear - front));
@@ -138,8 +138,8 @@ class HighDetailVehicle::Layout {
     void FindLoads() {
         const double tankMass = car.tank.body ? car.tank.body->mass : 0, mass = car.chassis->mass + tankMass;
         const Vec3d sprung = tankPlace * (tankMass / mass);  // the chassis's own centre of mass is the origin
-        const double left = Mean(places[0].x, places[2].x), right = Mean(places[1].x, places[3].x);
-        const double front = Mean(places[0].z, places[1].z), rear = Mean(places[2].z, places[3].z);
+        const double left = Middle(places[0].x, places[2].x), right = Middle(places[1].x, places[3].x);
+        const double front = Middle(places[0].z, places[1].z), rear = Middle(places[2].z, places[3].z);
         const double rearShare = (front - sprung.z) / (front - rear);
         const double rightShare = (left - sprung.x) / (left - right);
         for (int i = 0; i < 4; ++i) {

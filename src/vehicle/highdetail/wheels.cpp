@@ -8,7 +8,7 @@
 
 namespace {
 
-double Inverse(double value) { return value != 0 ? 1 / value : 0; }
+double SignedInverse(double value) { return value != 0 ? 1 / value : 0; }
 // The factor that makes 0 to 1 of the way between two temperatures. It is 0 when `to` lies on the wrong side
 // of `from`.
 double FadeScale(double from, double to, bool upwards) {
@@ -58,7 +58,7 @@ void HighDetailWheel::Setup(const GarageSetup& setup, const VehicleDefinition& d
     brakeHotFadeScale = FadeScale(brakeOptimumHigh, brakeHotLimit, true);
     brakeTemperature = section.BrakeTorque != 0 ? GetPhysicsWeather().airTemperature : -1;
     brakeGlowStart = section.BrakeGlow[0] + celsiusZero;
-    brakeGlowScale = Inverse(section.BrakeGlow[1] - section.BrakeGlow[0]);
+    brakeGlowScale = SignedInverse(section.BrakeGlow[1] - section.BrakeGlow[0]);
 
     const double newDisc = chosen[GarageSetup::BrakeDisc].GetMaximum();
     brakeHeating = section.BrakeHeating * newDisc;

@@ -20,8 +20,6 @@ namespace {
 
 using Places = std::array<Vec3, 4>;
 
-constexpr float emptyTankMass = 0.5f;  // kg
-
 float Mean(float a, float b) { return (a + b) / 2; }
 float MoveTowards(float value, float target, double share) { return value + (target - value) * float(share); }
 
@@ -136,7 +134,7 @@ void SimplifiedSetup::FindCentreOfMass() {
     constexpr double usualFill = 0.4;
     const double fuel =
         usualFill * setup.general[GarageSetup::Fuel].GetMaximum() * definition.engine.FuelDensity +
-        emptyTankMass;
+        VehicleFuel::emptyTankMass;
     const double moment =
         (floorLevel + definition.FuelTankPos.y) * fuel + unsprung.mass * unsprung.height +
         (definition.Mass - unsprung.mass) * (floorLevel + setup.GetValue(GarageSetup::CGHeight));
@@ -250,7 +248,7 @@ void SimplifiedSetup::SetUpMasses() {
     for (size_t i = 0; i < car.tableUsage.size(); ++i)
         car.tableUsage[i] = GivenOr(ai.AIPerfUsage[i], car.tableUsage[i]);
 
-    car.dryMass = car.slot->penaltyMass + float(definition.Mass) + emptyTankMass;
+    car.dryMass = car.slot->penaltyMass + float(definition.Mass) + VehicleFuel::emptyTankMass;
     car.UpdateMass();
     car.inertia = Vec3(definition.Inertia);
     car.inverseInertia = {1 / car.inertia.x, 1 / car.inertia.y, 1 / car.inertia.z};
