@@ -93,6 +93,8 @@ class CameraManager : public GameComponent {
     std::unique_ptr<TracksideCameraManager> trackside;
 
   private:
+    static constexpr int messageLevel = 3;  // of what it says in the message centre
+
     void LoadTracksideCameras();
     void LoadAttachedCameras();
     void StepCamera();

@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr int messageLevel = 3;
-
 std::string DescribeForcedView(int32_t forced) {
     std::string text = TranslateText("Forced Driving View:") + " ";
     if (forced == ForcedView::trackside) return text + TranslateText("Tracking Cameras");

@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr int messageLevel = 3;
 constexpr int32_t groups[] = {ViewType::trackside1, ViewType::trackside2, ViewType::trackside3,
                               ViewType::trackside4};
 

@@ -7,7 +7,7 @@
 
 namespace {
 
-std::vector<std::unique_ptr<Polygon>>& GetList() {
+std::vector<std::unique_ptr<Polygon>>& GetPolygonList() {
     static std::vector<std::unique_ptr<Polygon>> polygons;
     return polygons;
 }
@@ -21,22 +21,22 @@ int Fail(const char* message) {
 
 Polygon::~Polygon() = default;
 
-const std::vector<std::unique_ptr<Polygon>>& GetPolygons() { return GetList(); }
+const std::vector<std::unique_ptr<Polygon>>& GetPolygons() { return GetPolygonList(); }
 
 Polygon* CreatePolygon(Polygon::Type type, Texture* texture, uint32_t blendFlags, uint32_t textureFlags,
                        std::string_view name) {
     auto polygon = std::make_unique<Polygon>();
     polygon->Setup(type, texture, blendFlags, textureFlags, name);
-    return GetList().emplace_back(std::move(polygon)).get();
+    return GetPolygonList().emplace_back(std::move(polygon)).get();
 }
 
 int DestroyPolygon(Polygon* polygon) {
     if (!polygon) return Fail("Invalid pointer for DestroyPolygon");
-    const auto found = std::find_if(GetList().begin(), GetList().end(),
+    const auto found = std::find_if(GetPolygonList().begin(), GetPolygonList().end(),
                                     [&](const auto& one) { return one.get() == polygon; });
-    if (found == GetList().end()) return 0;
+    if (found == GetPolygonList().end()) return 0;
     const std::unique_ptr<Polygon> owned = std::move(*found);
-    GetList().erase(found);
+    GetPolygonList().erase(found);
     owned->RemoveAllLayers();
     owned->Release();
     return 0;

@@ -513,3 +513,8 @@ class NullDevice final : public RenderDevice {  // for runs that draw nothing
 };
 
 inline RenderDevice* renderDevice = nullptr;
+
+// None when nothing is drawn.
+inline platform::GraphicsDevice* GetGraphicsDevice() {
+    return renderDevice ? renderDevice->GetD3DDevice() : nullptr;
+}

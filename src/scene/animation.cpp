@@ -9,7 +9,7 @@
 namespace {
 
 constexpr std::string_view animationVersion = "GTAVIK_ANM_2.50";
-constexpr size_t versionSize = 16, trackNameSize = 32;
+constexpr size_t animationVersionSize = 16, trackNameSize = 32;
 
 }  // namespace
 
@@ -23,10 +23,10 @@ int AnimationFile::Load(std::string_view fileName) {
         return -1;
     }
     ByteReader reader({file->Data(), size_t(file->Size())});
-    uint8_t scrambled[versionSize], plain[versionSize];
-    reader.Read(scrambled, versionSize);
+    uint8_t scrambled[animationVersionSize], plain[animationVersionSize];
+    reader.Read(scrambled, animationVersionSize);
     UnscrambleBlock16(scrambled, plain, 0);
-    if (reader.Failed() || std::memcmp(plain, animationVersion.data(), versionSize) != 0) {
+    if (reader.Failed() || std::memcmp(plain, animationVersion.data(), animationVersionSize) != 0) {
         SetEngineError(-1, "Wrong ANM version (or ANM version not allowed) for file %s", path.c_str());
         NotifyEngineError();
         return -1;
@@ -84,7 +84,7 @@ bool AnimationFile::ReadTracks(ByteReader& reader) {
 
 int AnimationFile::Save(std::string_view fileName) const {
     ByteWriter file;
-    uint8_t plain[versionSize] = {}, scrambled[versionSize];
+    uint8_t plain[animationVersionSize] = {}, scrambled[animationVersionSize];
     std::copy(animationVersion.begin(), animationVersion.end(), plain);
     ScrambleBlock16(plain, scrambled, 0);
     file.Put(scrambled);

@@ -9,3 +9,5 @@ struct ColorKind {
         emissive = 4
     };  // the ambient colour's alpha is the opacity
 };
+
+inline constexpr float byteScale = 0.003921569f;  // 1 / 255: a byte of a colour as a part of full light

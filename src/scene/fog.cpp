@@ -1,12 +1,6 @@
 // The fog of a scene, and its light from all sides.
 #include "scene/scene.h"
 
-namespace {
-
-constexpr float byteScale = 0.003921569f;  // 1 / 255
-
-}  // namespace
-
 void Scene::SetAmbientColor(int r, int g, int b) { ambient = Vec3{float(r), float(g), float(b)} * byteScale; }
 void Scene::SetFogColor(int r, int g, int b) { SetFogColorF(Vec3{float(r), float(g), float(b)} * byteScale); }
 

@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr float byteScale = 0.003921569f;  // 1 / 255
-
 bool IsSet(int set) { return set >= 1 && set <= 3; }
 
 }  // namespace

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr float byteScale = 0.003921569f;  // 1 / 255
-
 const TextureStage* FindEnvironmentStage(const std::vector<TextureStage>& stages) {
     const auto found = std::find_if(stages.begin(), stages.end(),
                                     [](const TextureStage& stage) { return stage.ShowsSurroundings(); });

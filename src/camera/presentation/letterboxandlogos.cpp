@@ -26,7 +26,6 @@ constexpr const char* logoFiles[] = {"KELVANE_LOGO.TGA", "AICONTROL_LOGO.TGA", "
 constexpr float barShare = 0.1f;  // of the screen's height
 constexpr float growTime = 1.5f;  // s in which a logo comes or goes
 constexpr float openEnded = FLT_MAX;
-constexpr uint32_t white = 0xFFFFFFFF;
 
 // Looks for a logo in the usual places of textures, then among the pictures that all mods share.
 Texture* LoadLogo(std::string_view file) {
@@ -52,7 +51,7 @@ void DrawKeyHelp() {
     const float scaleX = scale * float(vidMan->uiWidth) / 1024,
                 scaleY = scale * float(vidMan->uiHeight) / 768;
     const auto draw = [&](const char* text, float x, float y, int anchor) {
-        DrawFontText(hudLayout.GetMessageFontName(), TranslateText(text), x, y, white, anchor, scaleX,
+        DrawFontText(hudLayout.GetMessageFontName(), TranslateText(text), x, y, opaqueWhite, anchor, scaleX,
                      scaleY);
     };
     for (const auto& line : lines) {
@@ -148,7 +147,7 @@ void LetterboxFade::DrawProgressBar(Texture& screen) const {
         outline[i] = {corners[i], corners[(i + 1) % 4]};
         fill[i] = {{x0 + 2, row, 0}, {std::round((x1 - x0 - 3) * progress + x0 + 2), row, 0}};
     }
-    screen.DrawLines(nullptr, outline, white);
+    screen.DrawLines(nullptr, outline, opaqueWhite);
     screen.DrawLines(nullptr, fill, orange);
 }
 
@@ -160,7 +159,7 @@ void LetterboxFade::DrawLogo(Logo which, float left, float top, float size) cons
     Texture* const screen = renderDevice->GetActiveColorTarget();
     if (!polygon || !screen) return;
     for (int n = 0; const auto& [u, v] : vertices)
-        polygon->SetScreenVertex(n++, left + u * size, top + v * size, 0, u, v, white);
+        polygon->SetScreenVertex(n++, left + u * size, top + v * size, 0, u, v, opaqueWhite);
     (void)polygon->Draw(screen, nullptr);  // a logo that cannot be drawn is not shown
 }
 

@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::string_view specificGroup = "Constraint Specific";
 
-void DefineChoices() {
+void DefineConstraintChoices() {
     std::vector<std::string> types;
     for (int type = -1; type < Constraint::typeCount; ++type)
         types.emplace_back(Constraint::GetTypeName(type));
@@ -79,7 +79,7 @@ class ConstraintBarFiller {
 
 void ConstraintBarFiller::Fill() {
     ToolBar& bar = entries.bar;
-    DefineChoices();
+    DefineConstraintChoices();
     AddIdentity();
     AddBodies();
     const auto arrange = [&edited = edited, refill = Refill()](bool on) {

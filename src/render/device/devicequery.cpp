@@ -5,7 +5,7 @@
 #include "render/renderdevice.h"
 
 namespace {
-int Fail(const char* what, const std::string& name) {
+int FailQuery(const char* what, const std::string& name) {
     SetEngineError(-1, "%s %s", what, name.c_str());
     return -1;
 }
@@ -31,8 +31,8 @@ int DeviceQuery::CreateObject(platform::GraphicsDevice& device) {
 }
 
 int DeviceQuery::Begin() {
-    if (!query) return Fail("No hw query object for", name);
-    if (issued) return Fail("Query already issued for", name);
+    if (!query) return FailQuery("No hw query object for", name);
+    if (issued) return FailQuery("Query already issued for", name);
     if (NeedsBegin() && !query->Begin()) {
         SetEngineError(-1, "Error issuing query begin.");
         return -1;
@@ -42,8 +42,8 @@ int DeviceQuery::Begin() {
 }
 
 int DeviceQuery::End() {
-    if (!query) return Fail("No hw query object for", name);
-    if (!issued) return Fail("No pending query for", name);
+    if (!query) return FailQuery("No hw query object for", name);
+    if (!issued) return FailQuery("No pending query for", name);
     if (query->End()) return 0;
     SetEngineError(-1, "Error issuing query end.");
     return -1;
@@ -51,7 +51,7 @@ int DeviceQuery::End() {
 
 std::optional<uint64_t> DeviceQuery::GetResult(bool flush) {
     if (!query || !issued) {
-        Fail(query ? "No pending query for" : "No hw query object for", name);
+        FailQuery(query ? "No pending query for" : "No hw query object for", name);
         return std::nullopt;
     }
     const std::optional<uint64_t> result = query->GetResult(flush);

@@ -10,8 +10,6 @@ using platform::StageState;
 
 namespace {
 
-platform::GraphicsDevice* GetDevice() { return renderDevice ? renderDevice->GetD3DDevice() : nullptr; }
-
 constexpr int keep = -1;  // an argument that a preset leaves as it is
 
 struct Preset {
@@ -47,7 +45,7 @@ constexpr Preset alphaPresets[] = {
 void TextureStageCache::SetState(StageState state, uint32_t value) {
     if (values[size_t(state)] == value) return;
     values[size_t(state)] = value;
-    if (platform::GraphicsDevice* device = GetDevice(); device && active)
+    if (platform::GraphicsDevice* device = GetGraphicsDevice(); device && active)
         device->SetStageState(stage, state, value);
 }
 
@@ -105,7 +103,8 @@ StagePresets BlendModeFactors(int mode) {
 // --- samplers -------------------------------------------------------------------------------------
 
 void SamplerCache::Send(SamplerState state, uint32_t value) {
-    if (platform::GraphicsDevice* device = GetDevice()) device->SetSamplerState(sampler, state, value);
+    if (platform::GraphicsDevice* device = GetGraphicsDevice())
+        device->SetSamplerState(sampler, state, value);
 }
 
 void SamplerCache::SetTexture(Texture* newTexture) {
@@ -114,7 +113,7 @@ void SamplerCache::SetTexture(Texture* newTexture) {
     if (texture) texture->samplerMask &= ~bit;
     texture = newTexture;
     if (texture) texture->samplerMask |= bit;
-    if (platform::GraphicsDevice* device = GetDevice())
+    if (platform::GraphicsDevice* device = GetGraphicsDevice())
         device->SetTexture(sampler, texture ? GetImage(*texture, texture->Has(Texture::managedTexture)
                                                                      ? Texture::managedTexture
                                                                      : Texture::videoTexture)
@@ -179,7 +178,7 @@ void SamplerCache::SetSRGB(bool on) {
 }
 
 void SamplerCache::Init(int number, float bias, bool srgbRead) {
-    if (!GetDevice()) return;
+    if (!GetGraphicsDevice()) return;
     ClearTexture();
     sampler = number;
     SetFilter(trilinear);

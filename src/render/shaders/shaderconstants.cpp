@@ -27,8 +27,6 @@ Matrix44 ReflectAt(const Matrix44* matrix, const Instance* instance, const Scene
 
 namespace {
 
-platform::GraphicsDevice* GetDevice() { return renderDevice ? renderDevice->GetD3DDevice() : nullptr; }
-
 template <size_t size>
 bool Store(std::array<Registers4, size>& cache, int first, const float* values, int& registers) {
     if (first < 0 || first >= int(size)) return false;
@@ -180,7 +178,7 @@ void SetTextureProjection(const Material& material, const View* view) {
     }
 }
 
-const TextureStage* GetStage(const Material& material, int n) {
+const TextureStage* GetMaterialStage(const Material& material, int n) {
     return n >= 0 && n < int(material.stages.size()) ? &material.stages[size_t(n)] : nullptr;
 }
 
@@ -244,26 +242,26 @@ void SetJitterProjection(const View& view) {
 // --- cached constants -----------------------------------------------------------------------------------
 
 void SetVertexShaderConstants(int first, const float* values, int registers) {
-    if (Store(state.vertex, first, values, registers) && GetDevice())
-        GetDevice()->SetVertexFloats(first, values, registers);
+    if (Store(state.vertex, first, values, registers) && GetGraphicsDevice())
+        GetGraphicsDevice()->SetVertexFloats(first, values, registers);
 }
 void SetPixelShaderConstants(int first, const float* values, int registers) {
-    if (Store(state.pixel, first, values, registers) && GetDevice())
-        GetDevice()->SetPixelFloats(first, values, registers);
+    if (Store(state.pixel, first, values, registers) && GetGraphicsDevice())
+        GetGraphicsDevice()->SetPixelFloats(first, values, registers);
 }
 void SetVertexShaderBoolConstants(int first, const bool* values, int count) {
-    if (StoreBools(state.vertexBools, first, values, count) && GetDevice())
-        GetDevice()->SetVertexBools(first, values, count);
+    if (StoreBools(state.vertexBools, first, values, count) && GetGraphicsDevice())
+        GetGraphicsDevice()->SetVertexBools(first, values, count);
 }
 void SetPixelShaderBoolConstants(int first, const bool* values, int count) {
-    if (StoreBools(state.pixelBools, first, values, count) && GetDevice())
-        GetDevice()->SetPixelBools(first, values, count);
+    if (StoreBools(state.pixelBools, first, values, count) && GetGraphicsDevice())
+        GetGraphicsDevice()->SetPixelBools(first, values, count);
 }
 void SetVertexShaderConstantsI(int first, const int* values, int registers) {
-    if (GetDevice()) GetDevice()->SetVertexInts(first, values, registers);
+    if (GetGraphicsDevice()) GetGraphicsDevice()->SetVertexInts(first, values, registers);
 }
 void SetPixelShaderConstantsI(int first, const int* values, int registers) {
-    if (GetDevice()) GetDevice()->SetPixelInts(first, values, registers);
+    if (GetGraphicsDevice()) GetGraphicsDevice()->SetPixelInts(first, values, registers);
 }
 void GetVertexShaderConstants(int first, float* values, int registers) {
     Read(state.vertex, first, values, registers);
@@ -370,15 +368,15 @@ void ApplyPixelConstants(PixelShader& shader, Material* material, MeshPart* part
     if (material && shader.code && kinds & stageKinds) {
         Registers4 values = state.pixel[pixelRegister::stages];
         if (kinds & textureAlphaScaleConstants) values.v[0] = material->GetAlpha(ColorKind::ambient);
-        const TextureStage* const reflection = GetStage(*material, shader.reflectionStage);
-        const TextureStage* const bump = GetStage(*material, shader.bumpStage);
-        const TextureStage* const lerp = GetStage(*material, shader.lerpStage);
+        const TextureStage* const reflection = GetMaterialStage(*material, shader.reflectionStage);
+        const TextureStage* const bump = GetMaterialStage(*material, shader.bumpStage);
+        const TextureStage* const lerp = GetMaterialStage(*material, shader.lerpStage);
         if (kinds & reflectionEnhanceConstants && reflection) values.v[1] = reflection->reflectionEnhance;
         if (kinds & bumpScaleConstants && bump) values.v[2] = bump->bumpScale * (part ? part->bumpScale : 1);
         if (kinds & cubeMapBlendConstants && lerp) values.v[3] = lerp->factor;
         SetPixel(pixelRegister::stages, values);
     } else if (material && !shader.code && kinds & cubeMapBlendConstants) {
-        if (const TextureStage* const lerp = GetStage(*material, shader.lerpStage))
+        if (const TextureStage* const lerp = GetMaterialStage(*material, shader.lerpStage))
             renderDevice->SetRenderState(platform::RenderState::textureFactor, lerp->factorColor);
     }
     if (material && material->flags & Material::hasSpecularStage) {

@@ -24,7 +24,7 @@ T* FindByName(const std::vector<std::unique_ptr<T>>& list, std::string_view name
 }
 
 template <class T>
-void DropObject(std::vector<std::unique_ptr<T>>& list, T* object) {
+void ReleaseObject(std::vector<std::unique_ptr<T>>& list, T* object) {
     if (object && --object->references <= 0)
         std::erase_if(list, [&](const auto& one) { return one.get() == object; });
 }
@@ -138,8 +138,8 @@ int RenderDevice::AddShaderPass(Shader& shader, int pass, std::string_view verte
     if (std::string log; drawing && pixel->code && !drawing->LinkShaders(vertex->code, pixel->code, log)) {
         SetEngineError(-1, "The graphics driver refuses %s with %s: %s", pixel->name.c_str(),
                        vertex->name.c_str(), log.c_str());
-        DropObject(shaders->vertexShaders, vertex);
-        DropObject(shaders->pixelShaders, pixel);
+        ReleaseObject(shaders->vertexShaders, vertex);
+        ReleaseObject(shaders->pixelShaders, pixel);
         return -1;
     }
     shader.passes.push_back({vertex, pixel});
@@ -151,8 +151,8 @@ void RenderDevice::ReleaseShader(Shader* shader) {
                                     [&](const auto& entry) { return entry.second.get() == shader; });
     if (found == shaders->registry.end() || --shader->references > 0) return;
     for (const ShaderPass& pass : shader->passes) {
-        DropObject(shaders->vertexShaders, pass.vertex);
-        DropObject(shaders->pixelShaders, pass.pixel);
+        ReleaseObject(shaders->vertexShaders, pass.vertex);
+        ReleaseObject(shaders->pixelShaders, pass.pixel);
     }
     shaders->registry.erase(found);
 }

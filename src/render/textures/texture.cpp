@@ -87,7 +87,7 @@ struct TextureList {
         });
     }
 };
-TextureList& GetList() {
+TextureList& GetTextureList() {
     static TextureList list;
     return list;
 }
@@ -386,7 +386,7 @@ std::optional<TextureFileInfo> GetTextureFileInfo(std::string_view path) {
 
 // --- the texture list -----------------------------------------------------------------------------
 
-std::vector<std::unique_ptr<Texture[]>>& GetTextures() { return GetList().listed; }
+std::vector<std::unique_ptr<Texture[]>>& GetTextures() { return GetTextureList().listed; }
 
 Texture* AddTexture(std::unique_ptr<Texture[]> frames) {
     return GetTextures().emplace_back(std::move(frames)).get();
@@ -394,7 +394,7 @@ Texture* AddTexture(std::unique_ptr<Texture[]> frames) {
 
 Texture* CreateTexture(std::string_view name, int width, int height, int format, uint32_t flags, int msaa) {
     auto frames = std::make_unique<Texture[]>(1);
-    if (flags == 0) return GetList().bare.emplace_back(std::move(frames)).get();
+    if (flags == 0) return GetTextureList().bare.emplace_back(std::move(frames)).get();
     if (frames[0].Init(name, width, height, format, flags, msaa) != 0) {
         SetEngineError(-1, "Error initializing texture %s", std::string(name).c_str());
         return nullptr;
@@ -422,7 +422,7 @@ int ReleaseTexture(Texture* texture) {
         SetEngineError(-1, "Invalid texture pointer");
         return -1;
     }
-    TextureList& list = GetList();
+    TextureList& list = GetTextureList();
     if (const auto found = TextureList::Find(list.listed, texture); found != list.listed.end()) {
         Texture* const frames = found->get();
         if (--frames->references > 0) return 0;

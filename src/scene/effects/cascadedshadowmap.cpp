@@ -10,7 +10,7 @@ namespace {
 
 ShadowMapOptions shadowMapOptions;
 
-constexpr float rightAngle = piF / 2;
+constexpr float cascadeFov = piF / 2;
 constexpr uint32_t regularCasters = Mesh::shadowCaster | Mesh::shadowObject;
 constexpr uint32_t ambientOnes = Mesh::ambientCaster | Mesh::ambientObject;
 
@@ -120,7 +120,7 @@ View* CascadedShadowMap::CreateCascadeView(const std::string& name, Texture& tar
         const float width = float(target.width) / 2, height = float(target.height) / 2;
         view->SetViewport(float(index % 2) * width, float(index / 2 % 2) * height, width, height);
     }
-    view->SetFOV(rightAngle, rightAngle, View::fixedFov);
+    view->SetFOV(cascadeFov, cascadeFov, View::fixedFov);
     view->SetClipPlanes(0.5f, 100);
     view->SetClearColor(0xFFFFFFFF);
     view->flags |= View::moveableCasters;

@@ -113,7 +113,7 @@ void SetStageEnv(TextureStage& stage, const EnvCoefficients& env) {
     stage.envA = env.a, stage.envB = env.b, stage.envC = env.c;
 }
 
-Color4 ReadColor(ByteReader& file) {
+Color4 ReadMaterialColor(ByteReader& file) {
     Color4 color;
     file.Get(color.r, color.g, color.b, color.a);
     return color;
@@ -175,7 +175,7 @@ int RefuseStages(const Material& material) {
 }
 
 void ReadColors(ByteReader& file, Material& material) {
-    for (int set = 1; set <= 4; ++set) material.ColorSet(set) = ReadColor(file);
+    for (int set = 1; set <= 4; ++set) material.ColorSet(set) = ReadMaterialColor(file);
     material.sourceBlend = file.Get<int32_t>();
     material.destinationBlend = file.Get<int32_t>();
     file.Get(material.specularPower);

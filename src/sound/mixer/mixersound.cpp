@@ -11,7 +11,7 @@ namespace {
 constexpr float faintest = 1.f / 512;  // a sound that is to be played more quietly is not heard
 constexpr float panWidth = 0.6f;       // the far ear still hears a fifth
 constexpr float widestShift = 64;      // factor by which the pitch may rise or fall
-constexpr int32_t highestPriority = 31;
+constexpr int32_t highestVoicePriority = 31;
 
 }  // namespace
 
@@ -48,7 +48,7 @@ int32_t beepSoundMixer::Play(int32_t priority, const Vec3& position, const Vec3&
     }
     played = {position, velocity, loudness, pitch};
 
-    const float weight = loudness * float(1u << std::clamp(priority, 0, highestPriority));
+    const float weight = loudness * float(1u << std::clamp(priority, 0, highestVoicePriority));
     if (!voice) voice = system.AllocateVoice(weight, distance, startNow);
     if (!voice) return 1;
     voice->sound = this;

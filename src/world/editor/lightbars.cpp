@@ -44,14 +44,14 @@ Light* FindLight() {
 }
 
 template <class Owner>
-struct Number {
+struct LampNumber {
     const char* name;
     float (*get)(const Owner&);
     void (*set)(Owner&, const float&);
     const char* limits;
 };
 
-constexpr Number<Projector> beamNumbers[] = {
+constexpr LampNumber<Projector> beamNumbers[] = {
     {"Intensity", [](const Projector& p) { return p.intensity; },
      [](Projector& p, const float& value) { p.intensity = value; }, "min=0 max=100 step=0.05"},
     {"Radius", [](const Projector& p) { return p.radius; },
@@ -66,7 +66,7 @@ constexpr Number<Projector> beamNumbers[] = {
 
 constexpr float degrees = 180 / std::numbers::pi_v<float>;
 
-constexpr Number<Light> lightNumbers[] = {
+constexpr LampNumber<Light> headLightNumbers[] = {
     {"Intensity", [](const Light& light) { return light.GetIntensity(ColorKind::diffuse); },
      [](Light& light, const float& value) { light.SetIntensity(ColorKind::diffuse, value); },
      "min=0 max=100 step=0.05"},
@@ -100,7 +100,7 @@ void AddBeam(ToolBar& bar) {
 }
 
 void AddLight(ToolBar& bar, const char* group, Light* (*find)()) {
-    for (const auto& [name, get, set, limits] : lightNumbers)
+    for (const auto& [name, get, set, limits] : headLightNumbers)
         AddEntry(bar, group, name, Bind<float>(find, get, set), limits);
     AddEntry(bar, group, "Color",
              Bind<BarColor, Light>(

@@ -10,7 +10,7 @@ using platform::ToolBar;
 
 namespace {
 
-BarVariable BindColor(uint32_t& argb) {
+BarVariable BindPackedColor(uint32_t& argb) {
     const auto get = [&argb] {
         const auto channel = [&](int bit) { return float(argb >> bit & 0xFF) / 255; };
         return BarColor{channel(16), channel(8), channel(0), channel(24)};
@@ -35,7 +35,7 @@ void AddSurfaceEntries(ToolBar& bar, WetRoad& road) {
     bar.AddButton("Load Gripline", load, wet);
     bar.AddButton("Save Gripline", save, wet);
     bar.AddVariable("Manual Wet&Damp", BarVariable::Of(road.manual.water), wet + onOff);
-    bar.AddVariable("Wet Color", BindColor(road.look.wetColor), wet);
+    bar.AddVariable("Wet Color", BindPackedColor(road.look.wetColor), wet);
     bar.AddVariable("Water Depth %", BarVariable::Of(road.manual.waterLevel), wet + share);
     bar.AddVariable("Manual Groove", BarVariable::Of(road.manual.groove), groove + onOff);
     bar.AddVariable("Groove %", BarVariable::Of(road.manual.grooveLevel), groove + share);

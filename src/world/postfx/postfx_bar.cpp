@@ -18,26 +18,27 @@ namespace {
 
 constexpr std::string_view barName = "PostFX";
 
-struct Number {
+struct NumberEntry {
     const char* name;
     float HDRElement::*field;
     float minimum, maximum;
 };
-constexpr Number lightNumbers[] = {{"Adapt Time", &HDRElement::adaptationTime, 0, 10},
-                                   {"White Point", &HDRElement::whitePoint, 0.01f, 10},  // never 0: a divisor
-                                   {"Black Point", &HDRElement::blackPoint, -10, 10},
-                                   {"Auto Exposure", &HDRElement::middleGrey, 0, 10},
-                                   {"Post Gamma", &HDRElement::postGamma, 0.01f, 10},  // never 0: a divisor
-                                   {"Sky T Lum", &HDRElement::sunTransmitted, 0, 100},
-                                   {"Sky S Lum", &HDRElement::sunScattered, 0, 100},
-                                   {"Air Mass", &HDRElement::airMassMultiplier, 0, 100},
-                                   {"Shadow Diffusion", &HDRElement::shadowDiffusion, 0, 10},
-                                   {"Local Cloud I", &HDRElement::localCloudIntensity, 0, 10}};
-constexpr Number bloomNumbers[] = {{"Bloom White", &HDRElement::bloomWhitePoint, 0, 100},
-                                   {"Bloom Thresh", &HDRElement::bloomThreshold, 0, 100},
-                                   {"Bloom Offset", &HDRElement::bloomOffset, 0, 100}};
+constexpr NumberEntry lightEntries[] = {
+    {"Adapt Time", &HDRElement::adaptationTime, 0, 10},
+    {"White Point", &HDRElement::whitePoint, 0.01f, 10},  // never 0: a divisor
+    {"Black Point", &HDRElement::blackPoint, -10, 10},
+    {"Auto Exposure", &HDRElement::middleGrey, 0, 10},
+    {"Post Gamma", &HDRElement::postGamma, 0.01f, 10},  // never 0: a divisor
+    {"Sky T Lum", &HDRElement::sunTransmitted, 0, 100},
+    {"Sky S Lum", &HDRElement::sunScattered, 0, 100},
+    {"Air Mass", &HDRElement::airMassMultiplier, 0, 100},
+    {"Shadow Diffusion", &HDRElement::shadowDiffusion, 0, 10},
+    {"Local Cloud I", &HDRElement::localCloudIntensity, 0, 10}};
+constexpr NumberEntry bloomEntries[] = {{"Bloom White", &HDRElement::bloomWhitePoint, 0, 100},
+                                        {"Bloom Thresh", &HDRElement::bloomThreshold, 0, 100},
+                                        {"Bloom Offset", &HDRElement::bloomOffset, 0, 100}};
 
-void AddNumbers(ToolBar& bar, std::span<const Number> numbers, HDRElement& values, const char* group) {
+void AddNumbers(ToolBar& bar, std::span<const NumberEntry> numbers, HDRElement& values, const char* group) {
     for (const auto& [name, field, minimum, maximum] : numbers)
         bar.AddVariable(name, BarVariable::Of(values.*field),
                         FormatText(" min=%g max=%g step=0.01 group=%s ", minimum, maximum, group));
@@ -119,13 +120,13 @@ void PostFX::AddElementEntries(ToolBar& bar) {
                                                }),
                     "min=-1440 max=1440 step=1 group=HDRProfile ");
     bar.AddVariable("Sky Type", BarVariable::Of(current.skyType).From("Sky Type"), " group=HDRProfile ");
-    AddNumbers(bar, lightNumbers, current, "HDRProfile");
+    AddNumbers(bar, lightEntries, current, "HDRProfile");
     bar.AddVariable("Show HDR Maps", BarVariable::Of(showHdrMaps), " group=HDRProfile ");
     platform::DefineToolBar(" PostFX/HDRProfile group=HDR ");
     bar.AddVariable("Use Bloom",
                     BarVariable::With<bool>([] { return weatherGfx && weatherGfx->IsBloomOn(); }, UseBloom),
                     " group=Bloom ");
-    AddNumbers(bar, bloomNumbers, current, "Bloom");
+    AddNumbers(bar, bloomEntries, current, "Bloom");
     platform::DefineToolBar(" PostFX/Bloom group=HDRProfile ");
 }
 

@@ -7,7 +7,7 @@
 namespace {
 
 // The plane y = a x + b z + c that lies nearest to the ground under the four wheels.
-Plane FitGroundPlane(const VehicleGraphics& graphics) {
+Plane FitPlaneUnderWheels(const VehicleGraphics& graphics) {
     double equations[3][4] = {};
     for (const WheelGraphics& wheel : graphics.wheels) {
         const Vec3d hub(graphics.ToWorld(wheel.tyre.position));
@@ -25,7 +25,7 @@ Plane FitGroundPlane(const VehicleGraphics& graphics) {
 }  // namespace
 
 void SetReflectionPlane(const VehicleGraphics& graphics) {
-    const Plane plane = FitGroundPlane(graphics);
+    const Plane plane = FitPlaneUnderWheels(graphics);
     const auto set = [&](Instance& instance) {
         if (instance.flags & Instance::reflected)
             instance.SetReflectPlane(plane.normal.x, plane.normal.y, plane.normal.z, plane.d);
