@@ -27,7 +27,6 @@ namespace {
 
 constexpr float nearLine = 100;  // m
 
-const VehicleSlot& Viewed() { return *dynMan->GetViewedSlot(); }
 const Vehicle& Car() { return *Viewed().vehicle; }
 const VehicleScoring& Score() { return *Viewed().scoring; }
 bool IsPlayerViewed() { return &Viewed() == dynMan->GetPlayerSlot(); }
@@ -173,6 +172,8 @@ int GetEngineDamageState(int blinking) {
 }  // namespace
 
 // --- small readouts -------------------------------------------------------------------------------
+
+const VehicleSlot& Viewed() { return *dynMan->GetViewedSlot(); }
 
 float GetShownEngineSpeed(const Vehicle& car) {
     return IsReplayed(car) ? car.frameState.engineSpeed : car.engineSpeed;

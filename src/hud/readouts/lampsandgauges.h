@@ -12,6 +12,8 @@ class Vehicle;
 class VehicleSlot;
 
 // --- small readouts -------------------------------------------------------------------------------
+// Its state is to be read under the step lock.
+[[nodiscard]] const VehicleSlot& Viewed();
 [[nodiscard]] float GetShownEngineSpeed(const Vehicle& car);  // rad/s; to be read under the step lock
 [[nodiscard]] float GetEngineRPM();
 [[nodiscard]] int32_t GetGear();

@@ -29,8 +29,6 @@ HudString GetStandingsGap(const VehicleSlot& slot, const VehicleSlot& viewed) {
     return FormatSignedTime(other.bestLap == own.bestLap ? ' ' : sign, other.bestLap - own.bestLap);
 }
 
-const VehicleSlot& Viewed() { return *dynMan->GetViewedSlot(); }
-
 }  // namespace
 
 BoundedList<StandingsRow, OnScreen::standingsRows> GetStandingsRows() {

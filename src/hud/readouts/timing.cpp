@@ -20,7 +20,6 @@
 
 namespace {
 
-const VehicleSlot& Viewed() { return *dynMan->GetViewedSlot(); }
 float Now() { return float(vidMan->graphicsTime); }
 
 // --- laps and splits ------------------------------------------------------------------------------
@@ -125,7 +124,7 @@ HudString GetNeighbourGap(const VehicleSlot* other, bool ahead) {
 // --- the rest -------------------------------------------------------------------------------------
 
 // The place of a vehicle in the standings; the safety car has none.
-HudString GetPlace(const VehicleSlot& slot) {
+HudString GetPlaceOutOfMax(const VehicleSlot& slot) {
     // A player who joins a race late does not know of all drivers who have left it, but is placed behind
     // them.
     const int32_t place = slot.scoring->place, count = std::max(dynMan->GetActiveCount(), place);
@@ -210,7 +209,7 @@ HudString GetValue(int32_t kind, const VehicleSlot& slot) {
         case TextKind::DriverBehindSplitHeader: return GetNeighbourName(score.behind);
         case TextKind::DriverBehindSplit: return GetNeighbourGap(score.behind, false);
         case TextKind::LapsOutOfMax: return GetLapsOutOfMax(slot);
-        case TextKind::PositionOutOfMax: return GetPlace(slot);
+        case TextKind::PositionOutOfMax: return GetPlaceOutOfMax(slot);
         case TextKind::FuelAmountAndLaps: return GetFuelAndLaps(slot);
         case TextKind::NextPitStopLap: {
             const int32_t lap = slot.pitState->GetNextPlannedStopLap();

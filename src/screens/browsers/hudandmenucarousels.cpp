@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr std::string_view installedOverlay = "DEFAULT_KVN_INSTALLED_OUT.TGA";
+constexpr std::string_view installedOutOverlay = "DEFAULT_KVN_INSTALLED_OUT.TGA";
 
 }  // namespace
 
@@ -24,7 +24,8 @@ void Options_HUDScrollBox::Rebuild() {
     ScanWithCoreFolder(folder, "*.ini", layouts);
     for (const std::string& path : layouts) {
         const std::string_view file = GetPathFileName(path);
-        AddPicture(file, std::string(StripExtension(path)) + ".tga", StripExtension(file), installedOverlay);
+        AddPicture(file, std::string(StripExtension(path)) + ".tga", StripExtension(file),
+                   installedOutOverlay);
     }
     MasRemoveSearchPath(folder);
     SelectCurrentHUD();
@@ -53,7 +54,7 @@ void Options_OptionsScrollBox::Rebuild() {
         if (!package.empty()) package.remove_suffix(1);
         // Packages may use the same file names, so each picture gets a surface name of its own.
         AddPicture(script, folder + std::string(StripExtension(script)) + ".tga", GetPathFileName(package),
-                   installedOverlay, FormatText("Options_SB%d", GetItemCount()));
+                   installedOutOverlay, FormatText("Options_SB%d", GetItemCount()));
     }
     SelectCurrentUIScript();
     LayoutItems();

@@ -36,7 +36,7 @@ constexpr std::pair<Control, Mark> calibrations[] = {
     {CC_Throttle, Mark::released}, {CC_Throttle, Mark::full},     {CC_Brake, Mark::released},
     {CC_Brake, Mark::full},        {CC_ClutchIn, Mark::released}, {CC_ClutchIn, Mark::full}};
 
-NewWidget CreateOfFamily(WidgetType type) {
+NewWidget CreateInputWidget(WidgetType type) {
     const auto find = [&](WidgetType first) {
         return size_t(type - first) < std::size(drivingInputs) ? &drivingInputs[type - first] : nullptr;
     };
@@ -100,5 +100,5 @@ NewWidget CreateControlsWidget(WidgetType type) {
         {APP_Slider_ForceFeedBackJoltMagnitude,
          [] { return MakeForceSlider(controller->joltMagnitude, -2, 2, Shown::asNumber); }}};
     NewWidget widget = MakeFromTable(table, type);
-    return widget ? std::move(widget) : CreateOfFamily(type);
+    return widget ? std::move(widget) : CreateInputWidget(type);
 }

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr int margin = 5;
-constexpr uint32_t white = 0xFFFFFF;
+constexpr uint32_t markingColour = 0xFFFFFF;
 
 std::string& Notes() { return PlayerGarageSetup.notes; }
 
@@ -135,11 +135,11 @@ void Options_GarageNotepad::DrawTextLine(int line, int y) const {
 
     GetPen(1).Draw(characters, place(0), y);
     if (from < to) {
-        FillRect({place(from), y, place(to), y + lineHeight}, white);
+        FillRect({place(from), y, place(to), y + lineHeight}, markingColour);
         GetPen(2).Draw(characters.substr(from, to - from), place(from), y);
     }
     if (HasKeyFocus() && std::fmod(blinkClock, 1.0f) < 0.5f && line == GetCaretLine())
-        DrawLine({place(within(caret)), y}, {place(within(caret)), y + lineHeight}, white);
+        DrawLine({place(within(caret)), y}, {place(within(caret)), y + lineHeight}, markingColour);
 }
 
 // --- the keys -------------------------------------------------------------------------------------

@@ -31,7 +31,7 @@ std::string GetFileName(std::string_view name) {
     return EscapeFileName(SanitizeFileName(CopyStringN(name, longestName)).append(extension));
 }
 
-bool Report(bool succeeded, std::string_view failure, std::string_view name) {
+bool ReportUnless(bool succeeded, std::string_view failure, std::string_view name) {
     if (!succeeded) ShowGameMessage(TranslateText(failure).append(" ").append(name), false);
     return succeeded;
 }
@@ -65,11 +65,11 @@ bool LoadInto(GarageSetup& setup, std::string_view name, bool remember) {
         setup.ApplyRules();  // only the player's setup is held to the compounds that the session allows
         setup.FormatAllValues();
     }
-    return Report(read, "Could not load the setup", name);
+    return ReportUnless(read, "Could not load the setup", name);
 }
 
 // The name of the selected file; "" for none.
-std::string GetSelectedFile() {
+std::string GetSelectedSetupFile() {
     const auto* list =
         GetUniqueWidget<Options_ScrollingSelect>(APP_Unique_Selbox_GarageSettingsFolderContentDisplay);
     return list ? std::string(list->GetSelectedData()) : "";
@@ -117,19 +117,20 @@ bool LoadComparisonSetup(std::string_view name) {
 bool SavePlayerSetup(std::string_view name) {
     const bool saved = SavePlayerSetupAs(GetSetupFilePath(name));
     setupBrowser.Scan();
-    return Report(saved, "Could not save the setup", name);
+    return ReportUnless(saved, "Could not save the setup", name);
 }
 
 bool DeleteSetupFile(std::string_view name) {
     const std::string path = GetSetupFilePath(name);
-    if (!Report(DeleteFileForced(path), "Could not delete the setup", name)) return false;
+    if (!ReportUnless(DeleteFileForced(path), "Could not delete the setup", name)) return false;
     RemoveFavoriteSetup(path);
     setupBrowser.Scan();
     return true;
 }
 
 bool MakeSetupFileDefault(std::string_view name) {
-    return Report(SetFavoriteSetup(GetSetupFilePath(name)), "Could not keep as the default setup", name);
+    return ReportUnless(SetFavoriteSetup(GetSetupFilePath(name)), "Could not keep as the default setup",
+                        name);
 }
 
 bool CopySetupFile(std::string_view name, std::string_view toFolder) {
@@ -137,7 +138,7 @@ bool CopySetupFile(std::string_view name, std::string_view toFolder) {
     const std::string target = setupBrowser.GetRoot() + EscapeFileName(toFolder) + '\\' + GetFileName(name);
     if (TextEqualNoCase(source, target)) return false;
     platform::MakeWritable(target);
-    return Report(CopyFileContents(source, target), "Could not copy the setup", name);
+    return ReportUnless(CopyFileContents(source, target), "Could not copy the setup", name);
 }
 
 void OptionsGarageSaveFileTextInput::Initialize() {
@@ -171,12 +172,12 @@ int Options_ButtonGarageSaveSetupConfirm::OnClick() {
 }
 
 int SetupFileButton::OnClick() {
-    const std::string file = GetSelectedFile();
+    const std::string file = GetSelectedSetupFile();
     return !file.empty() && (!work.onClick || work.onClick(file)) ? handled : refused;
 }
 
 void SetupFileButton::UpdateButton() {
-    SetDisabled(GetSelectedFile().empty() || (work.changesSetup && IsSetupRestricted()));
+    SetDisabled(GetSelectedSetupFile().empty() || (work.changesSetup && IsSetupRestricted()));
 }
 
 bool SetupFileButton::CanAcceptDrop(std::string_view kind) {

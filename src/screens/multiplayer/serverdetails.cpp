@@ -18,7 +18,7 @@ int GetForcedView(const ServerDetails& details) { return details.aids >> forcedV
 
 // --- the description ------------------------------------------------------------------------------
 
-std::string Line(std::string_view label, std::string_view separator, std::string_view value) {
+std::string LabelledLine(std::string_view label, std::string_view separator, std::string_view value) {
     return TranslateText(label).append(separator).append(value) + '\n';
 }
 
@@ -35,10 +35,10 @@ std::string DescribeForcedView(int forcedView) {
 std::string DescribeListing(const ServerInfo& server) {
     const ServerListing& listing = server.listing;
     std::string text = listing.serverName + "\n---------------------\n";
-    text += Line("Version", ": ", FormatText("%g", double(listing.GetVersion())));
-    text += Line("Mod Id", ": ", listing.modId) + " \n";
-    text += Line("Session", ": ", Game::GetSessionDisplayName(listing.session));
-    text += Line("Drivers", ": ", std::to_string(listing.currentPlayers)) + " \n";
+    text += LabelledLine("Version", ": ", FormatText("%g", double(listing.GetVersion())));
+    text += LabelledLine("Mod Id", ": ", listing.modId) + " \n";
+    text += LabelledLine("Session", ": ", Game::GetSessionDisplayName(listing.session));
+    text += LabelledLine("Drivers", ": ", std::to_string(listing.currentPlayers)) + " \n";
     text +=
         TranslateText(server.hasMod ? "Series Installed: Yes" : "Series Installed: No\nMod not found") + '\n';
     if (!server.HasOurVersion()) text += TranslateText("Server and client versions do not match") + '\n';
@@ -46,10 +46,10 @@ std::string DescribeListing(const ServerInfo& server) {
 }
 
 std::string DescribeDetails(const ServerDetails& details) {
-    return Line("Fixed Setups", ": ", TranslateText(details.fixedSetups ? "Yes" : "No")) +
-           Line("Fixed Upgrades", ": ", TranslateText(details.fixedUpgrades ? "Yes" : "No")) +
-           Line("Forced Driving View:", " ", DescribeForcedView(GetForcedView(details))) +
-           Line("Number of AI:", " ", std::to_string(details.numAI));
+    return LabelledLine("Fixed Setups", ": ", TranslateText(details.fixedSetups ? "Yes" : "No")) +
+           LabelledLine("Fixed Upgrades", ": ", TranslateText(details.fixedUpgrades ? "Yes" : "No")) +
+           LabelledLine("Forced Driving View:", " ", DescribeForcedView(GetForcedView(details))) +
+           LabelledLine("Number of AI:", " ", std::to_string(details.numAI));
 }
 
 // --- single values --------------------------------------------------------------------------------

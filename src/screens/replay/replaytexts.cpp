@@ -45,21 +45,22 @@ std::string DescribeTiming(WidgetType type, const CheckPointInfo& info) {
     }
 }
 
-std::string WithUnit(double value, std::string_view unit) {
+std::string RoundedWithUnit(double value, std::string_view unit) {
     return FormatText("%d %s", RoundFloatToInt(float(value)), TranslateText(unit).c_str());
 }
 
-std::string DescribeVehicle(WidgetType type, const VehicleSlot& slot) {
+std::string DescribeVehicleState(WidgetType type, const VehicleSlot& slot) {
     // Reads the state that is drawn, since a replay moves nothing else of a vehicle.
     const std::lock_guard lock(slot.vehicle->frameStateLock);
     const FrameState& shown = slot.vehicle->frameState;
     switch (type) {
         case APP_TextValue_ReplaySpeed:
-            return WithUnit(shown.velocity.Length() * GetSpeedUnit().perMeterPerSecond, GetSpeedUnit().name);
+            return RoundedWithUnit(shown.velocity.Length() * GetSpeedUnit().perMeterPerSecond,
+                                   GetSpeedUnit().name);
         case APP_TextValue_ReplayGear:
             return FormatText("%s %c", TranslateText("Gear:").c_str(), GetGearChar(shown.gear));
         case APP_TextValue_ReplayRPM:
-            return WithUnit(shown.engineSpeed * rpmPerRadPerSec, "RPM");
+            return RoundedWithUnit(shown.engineSpeed * rpmPerRadPerSec, "RPM");
         default:
             const UpgradeCode c = slot.GetUpgradeCode();
             return FormatText("%02x%02x%02x%02x %02x%02x%02x%02x", c[0], c[1], c[2], c[3], c[4], c[5], c[6],
@@ -76,7 +77,7 @@ void Options_ReplayText::Update() {
     else if (IsBetween(type, APP_TextValue_ReplaySectorNumber, APP_TextValue_ReplayLapTime))
         SetText(DescribeTiming(type, slot ? replayMan->GetCheckPointInfo(slot->index) : CheckPointInfo()));
     else
-        SetText(slot && slot->IsInUse() ? DescribeVehicle(type, *slot) : "");
+        SetText(slot && slot->IsInUse() ? DescribeVehicleState(type, *slot) : "");
 }
 
 std::string DescribeInstantReplay() {
@@ -84,5 +85,6 @@ std::string DescribeInstantReplay() {
                           ? RoundFloatToInt(float(game->GetSimTime() - replayMan->GetTargetTime()))
                           : 0;
     if (delay == 0) return TranslateText("*LIVE*");
-    return TranslateText("Tape Delay:") + " " + (delay < 0 ? TranslateText("N/A") : WithUnit(delay, "s"));
+    return TranslateText("Tape Delay:") + " " +
+           (delay < 0 ? TranslateText("N/A") : RoundedWithUnit(delay, "s"));
 }

@@ -9,18 +9,18 @@ namespace {
 
 using std::make_unique;
 using Texts = std::initializer_list<std::string_view>;
-using Preset = Options_PresetSpinBox;
+using PresetBox = Options_PresetSpinBox;
 
 constexpr WidgetMaker table[] = {
     {APP_SpinBox_GameOpt_BasicRules,
      []() -> NewWidget {
-         return make_unique<Preset>(playerFile->basicRules, Preset::rules,
-                                    Texts{"Custom", "Casual", "Strict"});
+         return make_unique<PresetBox>(playerFile->basicRules, PresetBox::rules,
+                                       Texts{"Custom", "Casual", "Strict"});
      }},
     {APP_SpinBox_GameOpt_Difficulty,
      []() -> NewWidget {
-         return make_unique<Preset>(
-             playerFile->difficulty, Preset::difficulty,
+         return make_unique<PresetBox>(
+             playerFile->difficulty, PresetBox::difficulty,
              Texts{"Custom", "Beginner", "Novice", "Intermediate", "Professional", "Veteran"});
      }},
     {APP_Slider_GameOpt_AIDriverAggression, MakeGizmo<Options_AIAggressionSlider>},

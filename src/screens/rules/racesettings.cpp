@@ -13,7 +13,6 @@
 namespace {
 
 using Mode = GameModeSettings;
-constexpr bool wraps = true;
 
 void StepAround(PFLong& entry, bool up, int32_t least) {
     entry.SetClamped(SpinRange{least, entry.maximum, wraps}.Next(entry, up));

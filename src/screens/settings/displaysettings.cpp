@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr bool wraps = true;
-
 constexpr float widestYaw = 0.8f;
 constexpr int yawSteps = 40;
 

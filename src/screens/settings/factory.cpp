@@ -17,7 +17,7 @@ namespace {
 using std::make_unique;
 using Texts = std::initializer_list<std::string_view>;
 
-constexpr bool wraps = true, stops = false;
+constexpr bool stops = false;
 const Texts offOn = {"Off", "On"}, offLowHigh = {"Off", "Low", "High"},
             details = {"Low", "Medium", "High", "Full"}, offToFull = {"Off", "Low", "Medium", "High", "Full"},
             failures = {"Off", "Normal", "Time Scaled"}, flagRules = {"None", "Black Only", "Full"};
@@ -131,10 +131,10 @@ NewWidget CreateSlider(WidgetType type) {
     return make_unique<Options_VolumeSlider>(type, volume.current, loudest);
 }
 
-using VideoChoice = Options_SpinBoxConfigVideo;
+using VideoSpinBox = Options_SpinBoxConfigVideo;
 int32_t GetShaderChoice() { return config->ShaderLevel == 2 ? 1 : config->ShaderLevel == 3 ? 2 : 0; }
 
-constexpr WidgetMaker widgets[] = {
+constexpr WidgetMaker settingsWidgets[] = {
     {APP_SpinBox_GameOpt_BasicDisplay, MakeGizmo<Options_BasicDisplaySpinBox>},
     {APP_SpinBox_GameOpt_HUD, MakeGizmo<Options_HUDSpinBox>},
     {APP_SpinBox_GameOpt_PrivateQualifying,
@@ -162,17 +162,17 @@ constexpr WidgetMaker widgets[] = {
     {APP_Unique_SpinBox_Config_Video_FSAA, MakeGizmo<Options_SpinBoxConfigVideoFSAA>},
     {APP_Unique_SpinBox_Config_Video_Shader,
      []() -> NewWidget {
-         return make_unique<VideoChoice>(Texts{"Auto", "Shader Level 2", "Shader Level 3"},
-                                         GetShaderChoice());
+         return make_unique<VideoSpinBox>(Texts{"Auto", "Shader Level 2", "Shader Level 3"},
+                                          GetShaderChoice());
      }},
     {APP_Unique_SpinBox_Config_Video_HDR,
-     []() -> NewWidget { return make_unique<VideoChoice>(offOn, config->UseHDRProcess); }},
+     []() -> NewWidget { return make_unique<VideoSpinBox>(offOn, config->UseHDRProcess); }},
     {APP_Unique_SpinBox_Config_Video_Sync,
      []() -> NewWidget {
-         return make_unique<VideoChoice>(Texts{"Off", "Software", "GPU", "Video"}, config->VSync);
+         return make_unique<VideoSpinBox>(Texts{"Off", "Software", "GPU", "Video"}, config->VSync);
      }},
     {APP_Unique_SpinBox_Config_Video_FXAA,
-     []() -> NewWidget { return make_unique<VideoChoice>(offOn, config->UsePostFX); }},
+     []() -> NewWidget { return make_unique<VideoSpinBox>(offOn, config->UsePostFX); }},
     {APP_Unique_SpinBox_Config_Video_Bloom,
      []() -> NewWidget {
          return make_unique<Options_SpinBoxConfigVideoBloom>(offLowHigh, GetShaderChoice());
@@ -196,5 +196,5 @@ NewWidget CreateSettingsWidget(WidgetType type) {
         return make_unique<Options_TextConfigDesc>(type);
     for (const auto create : {CreatePlainSpinBox, CreateBoolSpinBox, CreateSlider})
         if (NewWidget widget = create(type)) return widget;
-    return MakeFromTable(widgets, type);
+    return MakeFromTable(settingsWidgets, type);
 }

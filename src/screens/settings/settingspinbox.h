@@ -24,6 +24,7 @@ struct SpinRange {
 
     [[nodiscard]] int32_t Next(int32_t value, bool up) const;
 };
+inline constexpr bool wraps = true;  // for `SpinRange::wrap`
 
 // Asks for its text in every frame, since presets and other widgets change the same settings.
 class Options_SettingSpinBox : public Options_SpinBox {

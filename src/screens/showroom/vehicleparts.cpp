@@ -14,10 +14,10 @@ namespace {
 constexpr struct Wheel {
     std::string_view tyre, spindle;
     float roll;  // rad
-} wheels[] = {{"LFTIRE", "LFSPINDLE", 0.041f},
-              {"RFTIRE", "RFSPINDLE", -0.041f},
-              {"LRTIRE", "LRSPINDLE", 0.016f},
-              {"RRTIRE", "RRSPINDLE", -0.016f}};
+} wheelParts[] = {{"LFTIRE", "LFSPINDLE", 0.041f},
+                  {"RFTIRE", "RFSPINDLE", -0.041f},
+                  {"LRTIRE", "LRSPINDLE", 0.016f},
+                  {"RRTIRE", "RRSPINDLE", -0.016f}};
 
 Instance* FindPart(const Instance& vehicle, std::string_view name) {
     return vehicle.scene->FindInstance(name, &vehicle);
@@ -74,7 +74,7 @@ int GetFirstNumber(const UpgradeType& type, std::string_view instance) {
 }
 
 void PlaceSpindlesAt(const Instance& vehicle, std::string_view tyreName, const Vec3& position) {
-    for (const Wheel& wheel : wheels)
+    for (const Wheel& wheel : wheelParts)
         if (TextEqualNoCase(wheel.tyre, tyreName))
             for (int i = 0; Instance* spindle = FindNumbered(vehicle, wheel.spindle, i); ++i)
                 spindle->SetPosition(position);
@@ -85,7 +85,7 @@ void PlaceSpindlesAt(const Instance& vehicle, std::string_view tyreName, const V
 void PrepareWheels(Instance& vehicle) {
     Vec3 sum;
     int count = 0;
-    for (const Wheel& wheel : wheels)
+    for (const Wheel& wheel : wheelParts)
         for (int i = 0; Instance* tyre = FindWheelPart(vehicle, wheel.tyre, i); ++i) {
             PrepareTyre(*tyre, wheel.roll);
             sum += tyre->GetPosition(), ++count;

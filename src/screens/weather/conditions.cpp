@@ -11,9 +11,9 @@
 
 namespace {
 
-std::string DescribeTrack(const WeatherSample& sample) {
+std::string DescribeRoad(const WeatherSample& sample) {
     constexpr double damp = 0.05;
-    const std::string temperature = FormatTemperature(sample.GetTrackTemperature() - celsiusZero);
+    const std::string temperature = DescribeTemperature(sample.GetTrackTemperature() - celsiusZero);
     if (sample.GetWetness() <= damp) return temperature;
     std::string word;
     const bool translated =
@@ -53,9 +53,9 @@ void Options_TextValueWeather::Update() {
         case APP_TextValue_WeatherTrackHeader:
             return SetText("Track Temperature:");
         case APP_TextValue_WeatherAmbientTemp:
-            return SetText(FormatTemperature(weather->GetCurrentSample().airTemperature - celsiusZero));
+            return SetText(DescribeTemperature(weather->GetCurrentSample().airTemperature - celsiusZero));
         case APP_TextValue_WeatherTrackTemp:
-            return SetText(DescribeTrack(weather->GetCurrentSample()));
+            return SetText(DescribeRoad(weather->GetCurrentSample()));
         case APP_TextValue_WeatherCurrent:
             return SetText(NameConditions(weather->GetCurrentSample(), game->GetSimTime()));
         default:

@@ -34,7 +34,7 @@ void SaveScriptedWeather() {
         ShowGameMessage(TranslateText("The scripted weather cannot be saved"), false);
 }
 
-std::string FormatTemperature(double celsius) {
+std::string DescribeTemperature(double celsius) {
     return FormatText("%d %s",
                       int(std::lround(playerFile->UsesImperialUnits() ? (celsius + 40) * 1.8 - 40 : celsius)),
                       TranslateText(playerFile->UsesImperialUnits() ? "F." : "C.").c_str());
@@ -126,7 +126,7 @@ std::string Options_WeatherSliceSpinBox::FormatValue() const {
         case WeatherSchedule::rainDensity:
             return std::string(GetRainDensityName(value));
         case WeatherSchedule::temperature:
-            return FormatTemperature(value);
+            return DescribeTemperature(value);
         case WeatherSchedule::windSpeed:
             return FormatWindSpeed(value);
         case WeatherSchedule::windDirection:

@@ -13,7 +13,7 @@ inline int32_t WeatherPlanChanges = 0;  // counted, so that the strips are built
 // Loads the plan of the chosen weather for the chosen track. The present one may be another track's.
 void LoadWeatherPlan();
 void SaveScriptedWeather();  // does nothing unless scripted weather is chosen
-[[nodiscard]] std::string FormatTemperature(double celsius);  // in the player's units
+[[nodiscard]] std::string DescribeTemperature(double celsius);  // in the player's units
 
 class Options_WeatherConditionsSpinBox : public Options_SettingSpinBox {
   public:

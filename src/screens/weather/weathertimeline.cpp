@@ -113,7 +113,7 @@ void Options_WeatherSliceScroll::DrawNode(int32_t node, const MenuRect& place) {
     if (sky >= firstRainySky) drawIcon(sky >= firstStormySky ? stormOverlay : rainOverlay);
 
     const std::string label =
-        FormatTemperature(weatherSchedule.GetNodeValue(node, list, WeatherSchedule::temperature));
+        DescribeTemperature(weatherSchedule.GetNodeValue(node, list, WeatherSchedule::temperature));
     const MenuPen pen = GetPen();
     const MenuSize size = pen.Measure(label);
     pen.Draw(label, middle - size.width / 2, place.bottom - labelMargin - size.height);

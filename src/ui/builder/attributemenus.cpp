@@ -13,7 +13,7 @@
 namespace {
 
 using AttributeSet = Options_GizmoBaseAttributes;
-constexpr size_t longestName = 32;
+constexpr size_t longestSetName = 32;
 
 void ChangeSound(Options_Screens& screens, AttributeSet& set, int index, const char* event) {
     constexpr int mostFiles = 48;
@@ -89,7 +89,7 @@ void AskForAnimation(OptionsFrame& frame, int number, int count) {
     const std::string prompt =
         FormatText("Set anim rate for frame %d of %d (blank for default %3.1ffps):", number, count,
                    1 / OptionsFrame::defaultStep);
-    if (const std::string rate = PromptForText({}, prompt, longestName); !rate.empty())
+    if (const std::string rate = PromptForText({}, prompt, longestSetName); !rate.empty())
         frame.animationStep = 1 / std::min(std::max(0.5f, std::strtof(rate.c_str(), nullptr)), 60.0f);
     const std::string rules[] = {"Select an animation type for this frame:", "Run once", "Loop",
                                  "Loop Once Every Page In"};
@@ -99,7 +99,7 @@ void AskForAnimation(OptionsFrame& frame, int number, int count) {
 // When no picture has the entered name, the set keeps its old ones.
 void AddArtworkSet(Options_Screens& screens, AttributeSet& set) {
     std::string name = PickArtworkBaseName().value_or("");
-    if (name.empty()) name = PromptForText({}, "Enter new art set base name", longestName);
+    if (name.empty()) name = PromptForText({}, "Enter new art set base name", longestSetName);
     screens.MountFolder(screens.host.GetOptionsFolder() + "Maps\\");
     AttributeSet loaded(screens);
     const int steps = name.empty() ? 0 : LoadArtwork(loaded, name), states = int(loaded.frames.size());
@@ -139,7 +139,7 @@ void OptionsBuilder::EditAttributeSet(AttributeSet* picked) {
     BuilderMenu::Run([&](BuilderMenu& menu) {
         menu.AddTitle("Options Editor Sub Menu - Edit Attribute Set", 31);
         menu.Add("Change Name (" + set.name + ')', [&] {
-            const std::string name = PromptForText(set.name, "Enter New AttributeSet Name:", longestName);
+            const std::string name = PromptForText(set.name, "Enter New AttributeSet Name:", longestSetName);
             if (const AttributeSet* other = screens.FindAttributeSet(name); other && other != &set)
                 ShowSystemMessage("Name is already used by another attribute set");
             else if (!name.empty())
@@ -168,7 +168,7 @@ void OptionsBuilder::EditAttributeSet(AttributeSet* picked) {
 }
 
 void OptionsBuilder::AddAttributeSet() {
-    const std::string name = PromptForText({}, "Enter New AttributeSet Name:", longestName);
+    const std::string name = PromptForText({}, "Enter New AttributeSet Name:", longestSetName);
     if (name.empty()) return void(ShowSystemMessage("No attribute set name specified"));
     if (screens.FindAttributeSet(name))
         return void(ShowSystemMessage("Name is already used by another attribute set"));

@@ -9,8 +9,6 @@
 
 namespace {
 
-const MenuPointer& Pointer() { return optionsScreens->GetCursorState(); }
-
 void DrawCross(MenuPoint at, int reach, uint32_t colour) {
     DrawLine({at.x - reach, at.y}, {at.x + reach + 1, at.y}, colour);
     DrawLine({at.x, at.y - reach}, {at.x, at.y + reach + 1}, colour);

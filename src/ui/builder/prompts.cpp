@@ -8,12 +8,6 @@
 #include "ui/modaltextinput.h"
 #include "ui/optionsscreens.h"
 
-namespace {
-
-const MenuPointer& Pointer() { return optionsScreens->GetCursorState(); }
-
-}  // namespace
-
 // --- for code that runs a loop of its own ---------------------------------------------------------
 
 bool TakeModalFrame() {
@@ -24,6 +18,8 @@ bool TakeModalFrame() {
     optionsScreens->ReadMouse();
     return menuResult != MenuResult::quit;
 }
+
+const MenuPointer& Pointer() { return optionsScreens->GetCursorState(); }
 
 bool WasTyped(int scanCode) {
     const MenuHost& host = optionsScreens->host;

@@ -13,6 +13,7 @@
 
 #include "ui/location.h"
 
+struct MenuPointer;
 struct OptionsFrame;
 
 // The index of the chosen line; the first `headerCount` lines cannot be chosen. -1 after Escape.
@@ -64,6 +65,7 @@ struct PickedPoint {
 // --- for code that runs a loop of its own ---
 // Waits for the next turn of the loop, and reads the keys and the mouse for it. False when the loop must end.
 [[nodiscard]] bool TakeModalFrame();
+[[nodiscard]] const MenuPointer& Pointer();  // the mouse
 [[nodiscard]] bool WasTyped(int scanCode);
 void PresentModalFrame();  // shows the frame without the builder's information box
 [[nodiscard]] bool WaitForButtonsUp();

@@ -118,7 +118,7 @@ MenuSize GetSizeOfContent(const Options_BaseGizmo& gizmo) {
     return picture ? MenuSize{picture->Width(), picture->Height()} : gizmo.GetPen().Measure(gizmo.caption1);
 }
 
-GizmoPointer MakeGizmo(const Options_OSC_Reader& reader, const NewGizmo& wanted) {
+GizmoPointer MakeNewGizmo(const Options_OSC_Reader& reader, const NewGizmo& wanted) {
     GizmoPointer gizmo = reader.CreateGizmo(wanted.type);
     if (!gizmo) return nullptr;
     gizmo->attributes = wanted.set;
@@ -182,7 +182,7 @@ void OptionsBuilder::BringToLife(Options_BaseGizmo& gizmo) {
 void OptionsBuilder::NewGizmoOnPage(Options_Page* page) {
     const std::optional<NewGizmo> wanted = AskForNewGizmo();
     if (wanted && !page) page = PickPage();
-    GizmoPointer gizmo = wanted && page ? MakeGizmo(*screens.reader, *wanted) : nullptr;
+    GizmoPointer gizmo = wanted && page ? MakeNewGizmo(*screens.reader, *wanted) : nullptr;
     if (!gizmo) return;
     BringToLife(screens.AddGizmoToPage(std::move(gizmo), *page));
     ShowIfVerbose("Gizmo added to page");
@@ -191,7 +191,7 @@ void OptionsBuilder::NewGizmoOnPage(Options_Page* page) {
 void OptionsBuilder::NewGizmoOnLayer(Options_Layer* layer) {
     const std::optional<NewGizmo> wanted = AskForNewGizmo();
     if (wanted && !layer) layer = PickLayer();
-    GizmoPointer gizmo = wanted && layer ? MakeGizmo(*screens.reader, *wanted) : nullptr;
+    GizmoPointer gizmo = wanted && layer ? MakeNewGizmo(*screens.reader, *wanted) : nullptr;
     if (!gizmo) return;
     BringToLife(screens.AddGizmoToLayer(std::move(gizmo), *layer));
     ShowIfVerbose("Gizmo added to layer");

@@ -12,7 +12,7 @@ namespace {
 
 // Colours that are next to each other in the table are hard to tell apart, so successive slots get colours
 // from places that lie far apart.
-uint32_t Pick(const std::vector<uint32_t>& table, uint32_t slot) {
+uint32_t PickColour(const std::vector<uint32_t>& table, uint32_t slot) {
     constexpr uint64_t stride = 17;
     return table[(slot + uint64_t(1)) * stride % table.size()];
 }
@@ -21,7 +21,7 @@ void WriteColourList(const std::vector<uint32_t>& table) {
     constexpr uint32_t slots = 104;
     std::string list;
     for (uint32_t slot = 0; slot < slots; ++slot) {
-        const uint32_t colour = Pick(table, slot);
+        const uint32_t colour = PickColour(table, slot);
         list += FormatText("Slot%03d: %2d %2d %2d\n", int(slot), uint8_t(colour >> 16), uint8_t(colour >> 8),
                            uint8_t(colour));
     }
@@ -48,7 +48,7 @@ std::vector<uint32_t> BuildTable() {
 
 uint32_t GetDevColourBySlot(uint32_t slot) {
     static const std::vector<uint32_t> table = BuildTable();
-    return Pick(table, slot);
+    return PickColour(table, slot);
 }
 
 uint32_t GetDevColourForName(std::string_view name) {

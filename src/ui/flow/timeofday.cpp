@@ -7,13 +7,13 @@
 
 namespace {
 
-constexpr int longestText = 11;
+constexpr int longestClockText = 11;
 
 std::string FormatClock(int hour, int minute, const std::string& seconds = {}) {
     const int shownHour = hour == 0 ? 12 : hour > 12 ? hour - 12 : hour;
     return CopyStringN(
         FormatText("%d:%02d%s %s", shownHour, minute % 60, seconds.c_str(), hour > 11 ? "PM" : "AM"),
-        longestText);
+        longestClockText);
 }
 
 }  // namespace
@@ -22,7 +22,7 @@ std::string FormatTimeOfDay(std::string_view text) {
     int hour = 0, minute = 0;
     float second = 0;
     const int count = std::sscanf(std::string(text).c_str(), "%9d:%9d:%f", &hour, &minute, &second);
-    if (count < 1) return CopyStringN(text, longestText);
+    if (count < 1) return CopyStringN(text, longestClockText);
     return FormatClock(hour, minute, count == 3 ? FormatText(":%02.0f", second) : "");
 }
 

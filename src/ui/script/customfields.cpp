@@ -11,22 +11,22 @@ void Read(const ScriptLines& lines, std::string_view key, int& value) { lines.In
 void Read(const ScriptLines& lines, std::string_view key, float& value) { lines.Floats(key, value); }
 void Read(const ScriptLines& lines, std::string_view key, uint32_t& colour) { lines.Colour(key, colour); }
 
-std::string Show(int value) { return FormatText("(%d)", value); }
-std::string Show(uint32_t argb) {
+std::string FormatValue(int value) { return FormatText("(%d)", value); }
+std::string FormatValue(uint32_t argb) {
     return FormatText("(%u, %u, %u, %u)", argb >> 24, argb >> 16 & 255, argb >> 8 & 255, argb & 255);
 }
 
-std::string Show(const CustomField& field) {
+std::string FormatValue(const CustomField& field) {
     if (const auto real = std::get_if<float*>(&field.value))
         return FormatText("(%.*f)", field.decimals, **real);
     const auto whole = std::get_if<int*>(&field.value);
-    return whole ? Show(**whole) : Show(*std::get<uint32_t*>(field.value));
+    return whole ? FormatValue(**whole) : FormatValue(*std::get<uint32_t*>(field.value));
 }
 
 void Write(ScriptWriter& out, std::string_view key, int value) { out.WriteInt(key, value); }
 void Write(ScriptWriter& out, std::string_view key, float value) { out.WriteFloat(key, value); }
 void Write(ScriptWriter& out, std::string_view key, uint32_t colour) {
-    out.WriteLine(std::string(key) + '=' + Show(colour));
+    out.WriteLine(std::string(key) + '=' + FormatValue(colour));
 }
 
 void Parse(const std::string& text, int& value) { value = std::atoi(text.c_str()); }
@@ -55,7 +55,7 @@ void WriteCustomFields(ScriptWriter& out, CustomFields fields) {
 void AddCustomFields(BuilderMenu& menu, CustomFields fields) {
     constexpr size_t longestAnswer = 63;
     for (const CustomField& field : fields)
-        menu.Add(std::string(field.label) + Show(field), [field] {
+        menu.Add(std::string(field.label) + FormatValue(field), [field] {
             if (const std::string answer = PromptForText({}, field.prompt, longestAnswer); !answer.empty())
                 std::visit([&](auto* value) { Parse(answer, *value); }, field.value);
         });

@@ -3,7 +3,7 @@
 #include "ui/widgets/widgettext.h"
 
 namespace {
-constexpr int boxPair = 0, labelPair = 2;
+constexpr int boxPair = 0, captionPair = 2;
 }
 
 void Options_CheckBox::Initialize() {
@@ -37,5 +37,5 @@ int Options_CheckBox::OnMousePress() {
 void Options_CheckBox::Draw() {
     const int font = IsChecked() ? 1 : 2;
     if (caption1.empty() || GetFontName(font).empty()) return;
-    GetPen(font).DrawIn(Translated(caption1), GetZone(*this, labelPair), labelAlignment);
+    GetPen(font).DrawIn(Translated(caption1), GetZone(*this, captionPair), labelAlignment);
 }

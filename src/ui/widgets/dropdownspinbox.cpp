@@ -4,13 +4,13 @@
 #include "ui/widgets/dropdown.h"
 
 namespace {
-constexpr int previousPair = 4, nextPair = 6, upPair = 8, downPair = 10, firstRowPair = 12;
+constexpr int previousPair = 4, nextPair = 6, scrollUpPair = 8, scrollDownPair = 10, firstRowPair = 12;
 }  // namespace
 
 void Options_DropDownSpinBox::Initialize() {
     FillOptions();
     previousZone = GetZone(*this, previousPair), nextZone = GetZone(*this, nextPair);
-    upZone = GetZone(*this, upPair), downZone = GetZone(*this, downPair);
+    upZone = GetZone(*this, scrollUpPair), downZone = GetZone(*this, scrollDownPair);
 }
 
 // Here the number of a button's disabled state has another meaning, so disabling must not set it.
