@@ -82,7 +82,9 @@ TEST(DedicatedServer, RunsWithoutADisplayUntilItIsToldToEnd) {
         Eventually([] { return game->GetState() == GameState::Run; });
         raise(SIGTERM);
     });
+    testing::internal::CaptureStderr();
     EXPECT_TRUE(dedicatedServer->Run());
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("The server listens on port "));
     EXPECT_EQ(game->GetState(), GameState::Post);
     EXPECT_EQ(mpFile->maxMPPlayers, 104);
     EXPECT_EQ(DedicatedServer::CountSkippedTicks(0.2), 0);

@@ -11,6 +11,7 @@
 #include "multiplayer/netcomm.h"
 #include "multiplayer/session/launchoptions.h"
 #include "multiplayer/session/sessionchanges.h"
+#include "net/netinterface.h"
 #include "platform/termination.h"
 #include "platform/window.h"
 #include "racecontrol/field.h"
@@ -149,6 +150,9 @@ void DedicatedServer::StartHosting() {
     netComm->SetSessionPassword(mpFile->joinPassword.current);  // before anybody can join
     const std::string& name = mpFile->defaultGameName;
     if (!netComm->Host(true, name.empty() ? "My Server" : name)) return Fail(netComm->failureText.c_str());
+    if (!frontEnd->HasWindows())
+        std::fprintf(stderr, "The server listens on port %d. Ctrl+C ends it.\n",
+                     netComm->net->GetSessionDesc().endpoint.port);
     ApplyEventOptions();
 }
 
