@@ -19,4 +19,10 @@ for version in second third-one; do
     expect updated $version
     expect deleted $version
 done
+
+# What a full disk cuts short in the middle of a file is laid whole the next time.
+seq 1000 >"build/content/A folder/long"
+(ulimit -f 1 && ! "$lay" build run &>/dev/null)
+"$lay" build run >/dev/null
+cmp "build/content/A folder/long" "run/A folder/long"
 echo "laid: changed files are kept"
