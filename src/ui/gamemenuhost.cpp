@@ -61,7 +61,16 @@ class GameMenuHost : public MenuHost {
     }
     char ScanCodeToChar(uint16_t code) const override { return char(hwInput->ScanCodeToChar(code)); }
 
-    void WaitMenuFrame() override { vidMan->WaitFrame(); }
+    // Without a limit a fast graphics card draws thousands of frames a second of a page that stands still.
+    // Where a caller steps the simulation, time goes by steps, and there is nothing to wait for.
+    void WaitMenuFrame() override {
+        constexpr double shortestFrame = 0.007;  // s
+        vidMan->WaitFrame();
+        if (!vidMan->HasScreen() || physicsThread->steppedByCaller) return;
+        const FrameUnlock stepsGoOn;
+        platform::SleepUntil(lastFrame + shortestFrame);
+        lastFrame = platform::PerformanceTime();
+    }
     void Pause(int milliseconds) override {
         const FrameUnlock stepsGoOn;
         platform::SleepMs(milliseconds);
@@ -103,6 +112,7 @@ class GameMenuHost : public MenuHost {
 
   private:
     bool introPlayed = false;
+    double lastFrame = 0;  // s
 };
 
 }  // namespace

@@ -18,6 +18,7 @@
 #include "support/nullgraphics.h"
 #include "support/picture.h"
 #include "support/session.h"
+#include "ui/menuhost.h"
 #include "world/render.h"
 
 namespace {
@@ -80,6 +81,13 @@ TEST_F(FrameClock, TakesDetailAwayWhileFramesAreSlow) {
     vidMan->frameTime = 0.01;
     for (int i = 0; i < 100000; ++i) vidMan->UpdateAutoDetail();
     EXPECT_EQ(vidMan->detailScale, 1);
+}
+
+TEST_F(FrameClock, LeavesAFastGraphicsCardSomeRestInTheMenus) {
+    vidMan->AdvanceFrameClock();
+    for (int frame = 0; frame < 10; ++frame) GetGameMenuHost().WaitMenuFrame();
+    vidMan->AdvanceFrameClock();
+    EXPECT_GT(vidMan->frameTime, 0.05);
 }
 
 TEST_F(FrameClock, CountsCursorRequests) {
