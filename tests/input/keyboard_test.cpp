@@ -196,6 +196,14 @@ TEST(KeyboardLayout, AKeyIsNamedByWhatItBearsHere) {
     EXPECT_EQ(GetLocalKeyCap(S::z), 'y');
     for (const int same : {+S::a, +S::slash, +S::n1, +S::f1, +S::padPeriod, +S::home})
         EXPECT_EQ(GetLocalKeyCap(same), 0) << same;
+
+    constexpr uint16_t host = KeyboardLayoutTable::hostLayout;
+    for (const auto& [typed, character] : {std::pair{"\u0142", 'l'}, {"\u021A", 'T'}, {"\u0416", '\0'}}) {
+        SDL_strlcpy(text.text.text, typed, sizeof text.text.text);
+        SDL_PushEvent(&press), SDL_PushEvent(&text);
+        platform::PumpMessages([](const auto&) {});
+        EXPECT_EQ(ConvertTypedKey(S::z, {}, host, host), character) << typed;
+    }
 }
 
 TEST(KeyboardLayout, EveryTableHasEachLetterOnceAndEndsWithThePadsPoint) {

@@ -204,6 +204,8 @@ TEST_F(Widgets, AnInputBoxTakesWhatItsModeAndItsLimitsAllow) {
     }
     box.SetText("ab.cd");
     EXPECT_EQ(box.GetText(), "ab");
+    box.SetText("Novotn\xFD");
+    EXPECT_EQ(box.GetText(), "Novotn\xFD") << "no letter is left out";
 }
 
 TEST_F(Widgets, AnEditEndsWithEnterEscapeTabOrAClickElsewhere) {

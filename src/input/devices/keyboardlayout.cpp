@@ -116,6 +116,17 @@ bool HasShiftLock(uint16_t language) {
     return std::ranges::count(germanAndFrench, language) > 0;
 }
 
+// The program's letters are those of Latin-1. A letter with another accent is written without it: "Lukasz".
+uint8_t WithoutAccent(uint32_t character) {
+    constexpr uint32_t first = 0x100, romanian = 0x218;
+    constexpr std::string_view letters =
+        "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiJjJjKkkLlLlLlLlLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSs"
+        "TtTtTtUuUuUuUuUuUuWwYyYZzZzZzs";
+    static_assert(letters.size() == 0x80);
+    if (character - first < letters.size()) return uint8_t(letters[character - first]);
+    return character - romanian < 4 ? uint8_t("SsTt"[character - romanian]) : 0;
+}
+
 uint8_t AskHost(uint16_t code) {
     constexpr std::pair<int, char> sameEverywhere[] = {
         {S::escape, 27},   {S::backspace, '\b'}, {S::tab, '\t'},    {S::enter, '\r'},  {S::padEnter, '\r'},
@@ -126,9 +137,8 @@ uint8_t AskHost(uint16_t code) {
     if (scanCode == S::padPeriod) return code & TypedKey::numLock ? '.' : 0;
     if (scanCode == S::del) return 0;
 
-    const uint32_t character =
-        platform::GetKeyCharacter(scanCode, code & TypedKey::shift, code & TypedKey::alt);
-    if (character > UINT8_MAX) return 0;
+    uint32_t character = platform::GetKeyCharacter(scanCode, code & TypedKey::shift, code & TypedKey::alt);
+    if (character > UINT8_MAX) character = WithoutAccent(character);
     // With Ctrl, a letter gives its control character.
     if (code & TypedKey::ctrl && !(code & TypedKey::alt))
         return std::isalpha(int(character)) ? character & 31 : 0;

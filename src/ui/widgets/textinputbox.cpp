@@ -18,8 +18,8 @@
 // --- the text -------------------------------------------------------------------------------------
 
 bool Options_TextInputBox::Accepts(unsigned char character, bool first) const {
-    constexpr unsigned char lowest = 32, highest = 252, beyondAscii = 128;
-    if (character < lowest || character > highest) return false;
+    constexpr unsigned char lowest = 32, beyondAscii = 128;
+    if (character < lowest) return false;
     const auto isOneOf = [&](std::string_view set) { return set.find(char(character)) != set.npos; };
     switch (inputMode) {
         case InputMode::fileName:
