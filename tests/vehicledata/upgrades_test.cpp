@@ -167,7 +167,7 @@ TEST(VehicleUpgrades, TheFirstCountsAlsoWhenTheFilesLastLineHasNoEnd) {
         folder, "UpgradeType=\"Engine\"\nUpgradeLevel=\"Works\"\nHDV=[ENGINE]\nHDV=GeneralPowerMult=1.12\n");
     folder.Write("car.hdv", "[GENERAL]\nMass=600");
     ASSERT_TRUE(upgrades.WriteUpgradedFile(folder.Path() + "out.hdv", {}, folder.Path() + "car.hdv"));
-    EXPECT_THAT(folder.Read("out.hdv"), testing::EndsWith("\nMass=600\n\n[ENGINE]\nGENERALPOWERMULT=1.12\n"));
+    EXPECT_EQ(folder.Read("out.hdv"), "[GENERAL]\nMass=600\n\n[ENGINE]\nGENERALPOWERMULT=1.12\n");
     EXPECT_FALSE(upgrades.WriteUpgradedFile("?|gone", {}, folder.Path() + "gone.hdv"));
     folder.Write("utf16.hdv", "\xFF\xFE[");
     EXPECT_FALSE(upgrades.WriteUpgradedFile("?|utf16", {}, folder.Path() + "utf16.hdv"));

@@ -8,11 +8,11 @@ bool VehicleUpgrades::WriteCopy(std::string_view output, const UpgradeList& list
                                 Lines lines) const {
     const std::optional<std::string> original = ReadTextFile(source);
     SmartFile copy;
-    if (!original || !copy.OpenWrite(output)) {
+    // A header line would come first, and the trace then name wrong lines of the car's file.
+    if (!original || !WriteBinaryFile(output, *original + "\n") || !copy.OpenAppend(output)) {
         TRACE(1, "Could not open %s", std::string(original ? output : source).c_str());
         return false;
     }
-    copy.Puts(*original + "\n");
     for (const UpgradeType& type : types) {
         const int installed = list.GetLevel(type.name);
         if (installed < 0 || installed >= int(type.levels.size())) continue;
