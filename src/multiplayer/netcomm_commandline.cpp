@@ -97,6 +97,7 @@ void NetComm::AutoJoin() {
     if (launch->mode != LaunchOptions::Mode::join) return;
     playerFile->SetGameMode(multiplayerMode, false);
     if (launch->joinsByName ? JoinListedServer() : JoinAddress()) return;
+    if (options->endProgram) return LeaveSession();  // the player has closed the window meanwhile
     if (!optionsScreens) return ShowMessage(failureText, "Error");
     ShowGameMessage(failureText, false);
     ShowMenuPage("AutoJoin Failure Page");
@@ -132,8 +133,8 @@ bool NetComm::JoinListedServer() {
 
 bool NetComm::AwaitJoin() {
     constexpr double pollInterval = 20;  // ms
-    JoinState state;
-    while ((state = PollJoin()) == JoinState::waiting) {
+    JoinState state = JoinState::waiting;
+    while (!options->endProgram && (state = PollJoin()) == JoinState::waiting) {
         osMan->PumpMessages();
         platform::SleepMs(pollInterval);
     }

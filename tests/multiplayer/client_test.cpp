@@ -128,6 +128,16 @@ TEST_F(NetClient, FindsAHostByItsName) {
     EXPECT_EQ(Join({}, "localhost"), NetComm::JoinState::joined);
 }
 
+TEST_F(NetClient, WhoClosesTheWindowDuringAJoinByTheCommandLineNeedNotWaitForTheHost) {
+    platform::Socket silent = platform::Socket::Datagram();
+    ASSERT_EQ(silent.Bind(Loopback(0)), platform::SocketError::none);
+    netComm->ParseCommandLine("+connect " + EndpointText(silent.GetLocal()));
+    options->endProgram = true;
+    netComm->AutoJoin();
+    EXPECT_EQ(netComm->failureText, "") << "the host's time-out came first";
+    EXPECT_FALSE(IsNetworkGame());
+}
+
 // While their tracks load, two players can have the same car confirmed.
 TEST_F(NetClient, TakesAnotherCarWhereSomebodyElseWasFirstAndCopiesAreForbidden) {
     career.vehicles.clear();  // a car that the career owns would bring its own livery
