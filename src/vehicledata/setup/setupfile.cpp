@@ -154,7 +154,7 @@ class SetupWriter {
         std::string text;
         for (size_t i = 0; i < notes.size(); ++i) {
             const char c = notes[i];
-            const bool escape = c == '"' || (c >= 0 && c < ' ') || notes.substr(i, 2) == "+~";
+            const bool escape = c == '"' || uint8_t(c) < ' ' || notes.substr(i, 2) == "+~";
             text += escape ? FormatText("+~%02X", unsigned(c)) : std::string(1, c);
         }
         return text;
