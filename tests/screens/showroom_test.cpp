@@ -88,6 +88,14 @@ TEST(ShowroomMotion, TheTurntableGoesOnAsItWasLastPushed) {
     }
 }
 
+TEST(ShowroomMotion, APushTurnsTheTableAsFarAtEveryFrameRate) {
+    for (const int rate : {30, 60, 240}) {
+        Turntable table{.angle = 0, .spinSpeed = 500};
+        for (int frame = 0; frame < rate; ++frame) table.Step({}, 1 / float(rate));
+        EXPECT_NEAR(table.angle, -6.1f, 0.1f) << rate;
+    }
+}
+
 // --- the vehicle ----------------------------------------------------------------------------------
 
 TEST(Showroom, ShowsTheProfilesVehicleOnTheFloorAndTurnsIt) {

@@ -72,7 +72,8 @@ bool Turntable::Step(const ShowroomDrag& drag, float frameTime) {
     const bool sampled = sampleTime > shortestSample;
     if (!drag.left) {
         const float step = std::clamp(frameTime, 0.0f, longestStep), faded = (1 - step) * spinSpeed;
-        angle -= anglePerSpeed * faded;
+        constexpr float usualRate = 60;  // frames a second
+        angle -= anglePerSpeed * faded * step * usualRate;
         if (faded != 0) spinSpeed = faded;  // 0 would lose the direction in which it goes on
         if (spinSpeed != 0) angle -= std::copysign(idleRate * step, spinSpeed);
     } else if (sampled) {
