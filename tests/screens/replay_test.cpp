@@ -18,6 +18,7 @@
 #include "support/testinput.h"
 #include "ui/widgets/scrollingselect.h"
 #include "vehicle/vehicle.h"
+#include "world/effects/effectsclock.h"
 
 namespace {
 
@@ -219,6 +220,9 @@ TEST_F(ReplayMenus, ASessionIsWatchedAtOnceAndLaterFromItsFile) {
         Click(button);
         Frame();
         EXPECT_NEAR(replayMan->GetReplayTimeStep() / Game::stepLength, speed, 0.01);
+        const double before = GetEffectsTime();
+        Frame();
+        EXPECT_NEAR(GetEffectsStep(), GetEffectsTime() - before, 0.001) << "sparks fly with the replay";
     }
     Click(APP_Slider_Replay);
     Wait(0.1f);

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "camera/replay/replayman.h"
+#include "game/game.h"
 #include "world/vidman.h"
 
 // `IsPlayingBack` would be wrong here: it is also true while a step of an instant replay is under way.
@@ -11,7 +12,9 @@ double GetEffectsTime() {
 }
 
 float GetEffectsStep() {
-    return float(replayMan->replayLoaded ? replayMan->GetReplayTimeStep() : vidMan->graphicsStep);
+    if (!replayMan->replayLoaded) return float(vidMan->graphicsStep);
+    const double speed = replayMan->GetReplayTimeStep() / Game::stepLength;
+    return float(speed * vidMan->frameTime);
 }
 
 bool AreEffectsLaid() { return !replayMan->viewActive || replayMan->IsPlaying(); }
