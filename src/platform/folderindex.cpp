@@ -3,6 +3,7 @@
 #include <dirent.h>
 #include <sys/stat.h>
 
+#include <cmath>
 #include <ctime>
 
 #include "platform/filename.h"
@@ -30,9 +31,9 @@ FolderIndex::Listing FolderIndex::MakeListing(const std::string& folder) {
     }
     timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
-    listing.settled =
-        double(now.tv_sec - listing.stamp.seconds) + double(now.tv_nsec - listing.stamp.nanoseconds) * 1e-9 >
-        stampGrain;
+    const double age =
+        double(now.tv_sec - listing.stamp.seconds) + double(now.tv_nsec - listing.stamp.nanoseconds) * 1e-9;
+    listing.settled = std::abs(age) > stampGrain;  // mods from other time zones may be dated ahead
     if (!listing.present) return listing;
 
     DIR* const directory = opendir(listing.diskPath.empty() ? "." : listing.diskPath.c_str());
