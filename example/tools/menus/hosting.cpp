@@ -40,6 +40,8 @@ void AddCarChoice(Menus& menus) {
     Page& strip = AddCarPage(menus, "CLIENT TEAM SELECT", "The car for a network game");
     strip.Heading(Grid(0, 12, 0), "Your car");
     AddCarousel(strip, 1, "APP_SELBOX_VEHSCALINGSCROLL");
+    strip.Label(Grid(0, 12, 11), "Cars of one folder share one picture. The list shows each in its colours.",
+                Type::note, Align::centre);
     strip.Button(Footer(8), "As a list").GoTo("KV2_CLIENT_CAR_LIST");
 
     Page& lists = AddCarPage(menus, "KV2_CLIENT_CAR_LIST", "The same choice by teams");
