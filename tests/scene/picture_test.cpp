@@ -259,10 +259,10 @@ REFLECTIONMAPPER=ROOM {
 }
 
 TEST_F(ScenePictures, ShowSmokeAtNightByTheLampsAroundTheEye) {
-    std::string lamps;  // more than a shader can take; only the last is near
+    std::string lamps;  // more than a shader can take; only the last two are near
     for (int i = 0; i < 30; ++i)
-        lamps += FormatText("LIGHT=LAMP%d {\n  TYPE=OMNI POS=(%d,3,0) RANGE=(0,20) COLOR=(255,255,255)\n}\n",
-                            i, i < 29 ? 500 + i : 1);
+        lamps += FormatText("LIGHT=LAMP%d {\n  TYPE=OMNI POS=(%d,3,0) RANGE=(0,20) COLOR=(128,128,128)\n}\n",
+                            i, i < 28 ? 500 + i : i - 27);
     Load(lamps, 0);
     ParticleSystemDesc description;
     description.flags = ParticleSystemDesc::plane | ParticleSystemDesc::faceCamera;
@@ -280,7 +280,10 @@ TEST_F(ScenePictures, ShowSmokeAtNightByTheLampsAroundTheEye) {
     };
     const int day = getBrightness(0.55f), lit = getBrightness(0.1f);
     scene->FindLight("LAMP29")->SetActive(false);
+    const int half = getBrightness(0.1f);
+    scene->FindLight("LAMP28")->SetActive(false);
     const int dark = getBrightness(0.1f);
     EXPECT_GT(day, lit);
-    EXPECT_GT(lit, dark + 40);
+    EXPECT_GT(lit, half + 20);
+    EXPECT_GT(half, dark + 20);
 }
