@@ -19,10 +19,29 @@ bool IsAheadOfField() {
     return safetyCar.deployed || yellow >= YellowState::lastLap;
 }
 
+// Whether somebody is still far behind his place in the queue. Nobody waits for who dawdles. On a road course
+// the laps are long enough to catch up at the usual pace.
+bool IsSomebodyCatchingUp() {
+    constexpr float room = 13, gap = 60, dawdling = 0.7f;  // m for each car, m, share of the formation speed
+    const VehicleSlot* const head = trackOrder.SlotAtIndex(0);
+    const int32_t yellow = steward->caution.state;
+    if (!head || yellow < YellowState::caution || yellow > YellowState::pitsOpen || steward->rules.roadCourse)
+        return false;
+    float place = field::GetCautionDistance(*head) - gap;
+    return std::ranges::any_of(trackOrder.first.entries, [&](const OrderLine::Entry& entry) {
+        const VehicleSlot* const slot = field::Find(entry.slot);
+        place -= room;
+        return slot && field::GetCautionDistance(*slot) < place && slot->scoring->IsRunning() &&
+               !field::IsInPitLane(*slot) &&
+               GetVehicleSpeed(*slot->vehicle) > dawdling * steward->rules.formationSpeed;
+    });
+}
+
 }  // namespace
 
 void SafetyCar::Update() {
     if (!IsThere()) return;
+    ChoosePace();
     if (!deployed) return DeployInWindow();
 
     AIDriver& driver = *Car().aiDriver;
@@ -46,6 +65,9 @@ void SafetyCar::Update() {
     }
     wasInPitLane = driver.route.inPitLane;
 }
+
+// The leader closes up first: at the slower pace he would be stuck behind those who wait to let him by.
+void SafetyCar::ChoosePace() { gathersField = deployed && !waitingForLeader && IsSomebodyCatchingUp(); }
 
 void SafetyCar::DeployInWindow() {
     const int32_t yellow = steward->caution.state;

@@ -8,11 +8,13 @@ class SafetyCar {
   public:
     bool deployed = false;
     bool waitingForLeader = false;  // it was sent out ahead of the leader, who has not closed up yet
+    bool gathersField = false;      // it leads at a slower pace, since somebody is still catching up
     int32_t lapsRun = 0;            // at the head of the field
     float deployTime = 0;           // s
     float deployDistance = 0;       // m of the lap, where it came out
 
     void Update();                    // the authority, every step of a race
+    void ChoosePace();                // clients too, since the driver of their own car goes by it
     void Deploy(bool waitForLeader);  // lets the safety car drive off
     void SetDeployed(bool on);        // also tells everybody
     void SetDeployedQuiet(bool on);

@@ -7,6 +7,8 @@
 #include "game/game.h"
 #include "game/settings/plrfile.h"
 #include "game/slipstream.h"
+#include "multiplayer/netcomm.h"
+#include "multiplayer/session/netvehicles.h"
 #include "racecontrol/pits/vehiclepitstate.h"
 #include "racecontrol/steward.h"
 #include "racecontrol/trackorder.h"
@@ -400,9 +402,10 @@ class OvalCaution : public Race {
         Run(20);
     }
 
-    void PutBehindQueue(const VehicleSlot& car) {
-        const Waypoint* road = trackOrder.SlotAtIndex(3)->aiDriver->route.Behind();
-        for (float way = 0; way < 12; road = road->prev) way += road->prev->segmentLength;
+    void PutBehindQueue(const VehicleSlot& car, float gap = 12) {
+        const int last = trackOrder.first.Count() - 1;
+        const Waypoint* road = trackOrder.SlotAtIndex(last)->aiDriver->route.Behind();
+        for (float way = 0; way < gap; road = road->prev) way += road->prev->segmentLength;
         const WaypointLine& line = LineOf(*road, LineId::right);
         car.vehicle->SetReferencePose(line.orientation, line.point, true);
         car.vehicle->SetForwardSpeed(steward->rules.formationSpeed);
@@ -427,6 +430,36 @@ TEST(Racing, UnderACautionTheQueueKeepsItsPaceWhileACarReturnsToItsPlace) {
     race.Run(4);
     EXPECT_GT(third.vehicle->GetSpeed(), 0.9f * steward->rules.formationSpeed);
     EXPECT_TRUE(race.RunUntil([&] { return third.scoring->GetDistanceTo(second) > 0; }, 40));
+}
+
+TEST(Racing, OnAnOvalTheSafetyCarSlowsDownUntilEverybodyHasCaughtUp) {
+    OvalCaution race;
+    // A driver leaves, so that the slots in use have a gap.
+    const int gone = 1;
+    race.field.erase(race.field.begin() + gone);
+    netComm->vehicles->UnloadSlot(gone, false);
+    const VehicleSlot &leader = *trackOrder.SlotAtIndex(0), &last = *trackOrder.SlotAtIndex(2);
+    const auto pace = [] {
+        return dynMan->GetSafetyCar().vehicle->GetSpeed() / steward->rules.formationSpeed;
+    };
+    ASSERT_TRUE(race.RunUntil([&] { return last.scoring->lapDistance > 500; }, 40));
+    EXPECT_GT(pace(), 0.95f);
+    race.PutBehindQueue(last, 250);
+    race.Run(4);
+    EXPECT_LT(pace(), 0.8f);
+    ASSERT_TRUE(race.RunUntil([&] { return last.scoring->GetDistanceTo(leader) < 80; }, 30));
+    race.Run(4);
+    EXPECT_GT(pace(), 0.95f);
+}
+
+// Else he would not fall back far enough to let the leader by.
+TEST(Racing, TheDriverOfAClientsCarKnowsThatTheSafetyCarHasSlowedDown) {
+    OvalCaution race;
+    game->SetSessionMode(Game::sessionModeClient);
+    race.PutBehindQueue(*trackOrder.SlotAtIndex(3), 250);
+    race.Run(1);
+    game->SetSessionMode(Game::sessionModeAuthority);
+    EXPECT_LT(FormationSpeed(), 0.8f * steward->rules.formationSpeed);
 }
 
 TEST(Racing, InTheTwoLinesOfARestartNobodyWaitsForACarThatIsALapBehind) {

@@ -86,6 +86,7 @@ bool OnGreen(AIDriver& driver);
 // One step of the wait for the green light.
 void RevOnGrid(AIDriver& driver);
 void DriveInFormation(AIDriver& driver);
+float FormationSpeed();    // m/s, less while the safety car gathers the field
 float GetSafetyCarPace();  // m/s
 // Laps up to the flag, including the one under way. Where a race ends by time, it is the number that the
 // driver expects.

@@ -19,8 +19,6 @@ constexpr float lostTouch = 100;     // m; nobody waits for a car that is farthe
 constexpr float catchingUp = 1.9f;   // times the formation speed
 constexpr float cautionPace = 0.8f;  // times the formation speed
 
-float FormationSpeed() { return steward->rules.formationSpeed; }
-
 float StraightGap(const AIDriver& driver, const VehicleSlot& to) {
     return (to.aiDriver->place.position - driver.place.position).Length();
 }
@@ -153,10 +151,19 @@ void NoticeEndOfCaution(AIDriver& driver) {
 
 }  // namespace
 
+float FormationSpeed() {
+    constexpr float gathering = 0.75f;  // share of the speed, so that who is far behind catches up in time
+    return steward->rules.formationSpeed * (safetyCar.gathersField ? gathering : 1);
+}
+
 // In a formation lap the safety car waits for the first cars of the two lines when they cannot keep the
-// formation speed in the bends, but not for one that has stayed behind altogether.
+// formation speed in the bends, but not for one that has stayed behind altogether. Under a caution it slows
+// down gently to gather the field, since the first cars are close behind it.
 float GetSafetyCarPace() {
     constexpr float close = 30, lost = 250, slowest = 0.6f;  // m, m, share of the formation speed
+    constexpr float gently = 0.3f;                           // m/s below its speed
+    if (safetyCar.gathersField)
+        return std::max(FormationSpeed(), dynMan->GetSafetyCar().vehicle->GetSpeed() - gently);
     const VehicleSlot* const head = trackOrder.SlotAtIndex(0);
     if (!head || game->GetSessionPhase() != SessionPhase::formationLap) return FormationSpeed();
     float behind = 0;

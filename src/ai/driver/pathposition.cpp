@@ -143,8 +143,7 @@ void NoticeBranch(AIDriver& driver) {
 void UpdateSpeedRatio(AIDriver& driver) {
     PathPlace& place = driver.place;
     float reference = std::min(driver.route.Ahead()->speed, 70.0f);
-    if (driver.GetState() >= DriverState::formation)
-        reference = std::min(reference, steward->rules.formationSpeed);
+    if (driver.GetState() >= DriverState::formation) reference = std::min(reference, FormationSpeed());
     if (driver.GetState() == DriverState::pitLaneDriving)
         reference = std::min(reference, steward->rules.pitSpeedLimit);
     if (reference > 0.01f) place.speedRatio = place.rawSpeedRatio = place.currentSpeed / reference;

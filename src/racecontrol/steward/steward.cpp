@@ -128,7 +128,10 @@ void Steward::UpdateStep() {
     if (game->IsPaused()) return;
     workers.PromotePendingWorkerStates();
     AdvancePhase();
-    if (game->HasAuthority()) DecidePhase();
+    if (game->HasAuthority())
+        DecidePhase();
+    else
+        safetyCar.ChoosePace();
 }
 
 void Steward::Post() {
