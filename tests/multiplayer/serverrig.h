@@ -26,8 +26,9 @@ inline std::function<void()> stepHost = [] { (void)dedicatedServer->Tick(); };
 
 inline bool TickUntil(const std::function<bool()>& done) {
     return Eventually([&] {
-        for (int i = 0; i < 4 && !done(); ++i) stepHost();
-        return done();
+        for (int i = 0; i < 4; ++i, stepHost())
+            if (done()) return true;  // not asked again: it may have taken the message that it waits for
+        return false;
     });
 }
 
