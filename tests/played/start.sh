@@ -4,8 +4,9 @@
 set -euo pipefail
 play=$(realpath "$(dirname "$0")/../../play")
 rm -rf "$2"
-mkdir -p "$2"/{scripts,run,build/release,tests/played}
+mkdir -p "$2"/{scripts,larger/disk,build/release,tests/played}
 cd "$2"
+ln -s larger/disk run
 cp "$play" .
 for program in cmake scripts/setup scripts/lay tests/played/race.sh build/release/kelvane; do
     printf '#!/bin/sh\necho "%s $*"\n' "$program" >$program
