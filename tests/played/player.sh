@@ -3,7 +3,9 @@
 set -euo pipefail
 size=${SIZE:-640x480}
 if [ -z "${KELVANE_OWN_DISPLAY:-}" ]; then
-    KELVANE_OWN_DISPLAY=1 exec xvfb-run -a -s "-screen 0 ${size}x24" "$0" "$@"
+    # Without exec: as a container's first process xvfb-run would wait for ever.
+    KELVANE_OWN_DISPLAY=1 xvfb-run -a -s "-screen 0 ${size}x24" "$0" "$@"
+    exit
 fi
 
 root=$(realpath "$(dirname "${BASH_SOURCE[0]}")/../..")
