@@ -93,7 +93,13 @@ class GzipFile : public Backend {
   public:
     explicit GzipFile(gzFile f) : file(f) { gzbuffer(file, 65536); }
     ~GzipFile() override { GzipFile::Close(); }
-    size_t Read(void* buffer, size_t count) override { return gzfread(buffer, 1, count, file); }
+    size_t Read(void* buffer, size_t count) override {
+        const size_t read = gzfread(buffer, 1, count, file);
+        int error = Z_OK;
+        gzerror(file, &error);
+        damaged |= error != Z_OK;
+        return read;
+    }
     size_t Write(const void* bytes, size_t count) override { return gzfwrite(bytes, 1, count, file); }
     bool Flush() override { return gzflush(file, Z_SYNC_FLUSH) == Z_OK; }
     int64_t Tell() override { return gztell(file); }
@@ -104,11 +110,7 @@ class GzipFile : public Backend {
         file = nullptr;
         return complete;
     }
-    bool IsDamaged() override {
-        int error = Z_OK;
-        gzerror(file, &error);
-        return error != Z_OK;
-    }
+    bool IsDamaged() override { return damaged; }
     bool Gets(std::string& line) override {
         int c = gzgetc(file);
         if (c < 0) return false;
@@ -118,6 +120,7 @@ class GzipFile : public Backend {
 
   private:
     gzFile file;
+    bool damaged = false;  // newer versions of the library forget a failure at the next read
 };
 
 // --- files in memory ------------------------------------------------------------------------------

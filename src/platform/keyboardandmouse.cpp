@@ -4,6 +4,7 @@
 #include <array>
 #include <atomic>
 
+#include "platform/videostart.h"
 #include "platform/window.h"
 
 namespace platform {
@@ -156,8 +157,6 @@ uint16_t GetKeyboardLanguage() {
 
 // --- messages -------------------------------------------------------------------------------------
 
-namespace {
-
 WindowMessage TranslateEvent(const SDL_Event& event) {
     WindowMessage message;
     const auto set = [&](WindowMessage::Kind kind, int32_t value = 0, int32_t index = 0) {
@@ -213,6 +212,8 @@ WindowMessage TranslateEvent(const SDL_Event& event) {
     message.event = &event;
     return message;
 }
+
+namespace {
 
 bool IsNextEventMove() {
     SDL_Event next;

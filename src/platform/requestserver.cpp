@@ -110,6 +110,7 @@ class RequestServer::Service {
         if (!error) return numeric;
         return tcp::resolver(context)
             .resolve(address, "0", tcp::resolver::address_configured)
+            .begin()
             ->endpoint()
             .address();
     }

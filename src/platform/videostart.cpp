@@ -45,6 +45,8 @@ bool StartVideo() {
     if (std::exchange(missing, true)) return false;
     SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
     SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
+    // Newer versions of the library prefer Wayland, where nobody but the desktop places windows.
+    SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,wayland,kmsdrm,offscreen");
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     // Without a display the library draws into memory: a person would wait for a window that never comes.
     if (!IsUnattended() && !std::getenv("SDL_VIDEODRIVER") && SDL_GetCurrentVideoDriver() &&

@@ -84,7 +84,7 @@ TEST(Config, KeepsDefaultsForWhatItCannotRead) {
     read.ParseCommandLine("");
     EXPECT_EQ(MakePath(Folder::vehicles), vehicles) << "a crash has torn the line";
 
-    const std::string damaged = "\x1f\x8b no compressed text";
+    const std::string damaged{'\x1f', '\x8b', '\b', '\0'};  // the beginning of a compressed text
     root.Write(file, damaged);
     read.ParseCommandLine("");
     EXPECT_THAT(root.ReadTrace(), HasSubstr("Cannot read"));

@@ -4,6 +4,7 @@
 #include "game/osman.h"
 #include "input/devices/keyboardlayout.h"
 #include "inputtest.h"
+#include "platform/videostart.h"
 #include "platform/window.h"
 
 namespace {
@@ -191,8 +192,7 @@ TEST(KeyboardLayout, AKeyIsNamedByWhatItBearsHere) {
     SDL_Event press{}, text{};
     press.type = SDL_KEYDOWN, press.key.keysym.scancode = SDL_SCANCODE_Z;
     text.type = SDL_TEXTINPUT, text.text.text[0] = 'y';  // a German keyboard
-    SDL_PushEvent(&press), SDL_PushEvent(&text);
-    platform::PumpMessages([](const auto&) {});
+    platform::TranslateEvent(press), platform::TranslateEvent(text);
     EXPECT_EQ(GetLocalKeyCap(S::z), 'y');
     for (const int same : {+S::a, +S::slash, +S::n1, +S::f1, +S::padPeriod, +S::home})
         EXPECT_EQ(GetLocalKeyCap(same), 0) << same;
@@ -200,8 +200,7 @@ TEST(KeyboardLayout, AKeyIsNamedByWhatItBearsHere) {
     constexpr uint16_t host = KeyboardLayoutTable::hostLayout;
     for (const auto& [typed, character] : {std::pair{"\u0142", 'l'}, {"\u021A", 'T'}, {"\u0416", '\0'}}) {
         SDL_strlcpy(text.text.text, typed, sizeof text.text.text);
-        SDL_PushEvent(&press), SDL_PushEvent(&text);
-        platform::PumpMessages([](const auto&) {});
+        platform::TranslateEvent(press), platform::TranslateEvent(text);
         EXPECT_EQ(ConvertTypedKey(S::z, {}, host, host), character) << typed;
     }
 }

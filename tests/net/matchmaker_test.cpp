@@ -6,6 +6,7 @@
 
 #include <future>
 
+#include "foundation/text.h"
 #include "net/web/httpclient.h"
 #include "servicedouble.h"
 #include "support/tempfolder.h"
@@ -50,10 +51,12 @@ TEST_F(Matchmaking, AsksForTheList) {
     EXPECT_THAT(request, EndsWith("\r\n\r\nemail=a@b&password=p%26q%3d%c3%a9%20"));
 
     matchmaker.SetPasswordFilter(true);
-    EXPECT_THAT(Retrieve("[]", "decend", "mod_name", "a/b?\r\n"),
-                StartsWith("POST /Servers/Query/0/0/decend/mod_name/is/a%2fb%3f%0d%0a/exclusive/ "));
+    // Newer versions of the library write escapes in capitals.
+    EXPECT_THAT(LowerCase(Retrieve("[]", "decend", "mod_name", "a/b?\r\n")),
+                StartsWith("post /servers/query/0/0/decend/mod_name/is/a%2fb%3f%0d%0a/exclusive/ "));
     matchmaker.SetDevelopmentList(true);
-    EXPECT_THAT(Retrieve("[]", "", "server_name", ".."), StartsWith("POST /Servers/Development/%2e%2e "));
+    EXPECT_THAT(LowerCase(Retrieve("[]", "", "server_name", "..")),
+                StartsWith("post /servers/development/%2e%2e "));
     EXPECT_THAT(Retrieve("[]", "", "track_name", "x"), StartsWith("POST /Servers/Development/any/ "));
 }
 

@@ -7,6 +7,8 @@
 #include <cstring>
 #include <vector>
 
+#include "platform/videostart.h"
+
 namespace {
 
 using platform::WindowMessage;
@@ -80,24 +82,13 @@ TEST(Window, TranslatesInput) {
     };
     pushKey(SDL_KEYDOWN, SDL_SCANCODE_Z);
     pushKey(SDL_KEYDOWN, SDL_SCANCODE_UP);
-    SDL_Event text{};
-    text.type = SDL_TEXTINPUT;
-    std::strcpy(text.text.text, "\xC3\xA9");  // the layout puts an accent on this key
-    push(text);
-    SDL_Event wheel{};
-    wheel.type = SDL_MOUSEWHEEL;
-    wheel.wheel.y = -2;
-    push(wheel);
     push({.type = SDL_QUIT});
 
     const std::vector<WindowMessage> messages = Pump();
-    ASSERT_EQ(messages.size(), 5u);
+    ASSERT_EQ(messages.size(), 3u);
     EXPECT_EQ(messages[0].index, 44);
     EXPECT_EQ(messages[1].index, 200);
-    EXPECT_EQ(messages[2].kind, WindowMessage::character);
-    EXPECT_EQ(messages[2].value, 0xE9);
-    EXPECT_EQ(messages[3].value, -2);
-    EXPECT_EQ(messages[4].kind, WindowMessage::quit);
+    EXPECT_EQ(messages[2].kind, WindowMessage::quit);
     EXPECT_TRUE(platform::IsKeyDown(44));
     pushKey(SDL_KEYUP, SDL_SCANCODE_Z);
     Pump();
@@ -105,6 +96,15 @@ TEST(Window, TranslatesInput) {
     EXPECT_TRUE(platform::IsKeyDown(200));
     EXPECT_FALSE(platform::IsKeyDown(300));
 
+    // Newer versions of the library do not take these two from a program.
+    SDL_Event wheel{}, text{};
+    wheel.type = SDL_MOUSEWHEEL, wheel.wheel.y = -2;
+    EXPECT_EQ(platform::TranslateEvent(wheel).value, -2);
+    text.type = SDL_TEXTINPUT;
+    std::strcpy(text.text.text, "\xC3\xA9");  // the layout puts an accent on this key
+    const WindowMessage character = platform::TranslateEvent(text);
+    EXPECT_EQ(character.kind, WindowMessage::character);
+    EXPECT_EQ(character.value, 0xE9);
     EXPECT_EQ(platform::GetKeyCharacter(200, false, false), 0xE9u);  // what this key has typed
     EXPECT_EQ(platform::GetKeyCharacter(30, true, false), uint32_t('A'));
     EXPECT_EQ(platform::GetKeyCharacter(2, true, false), uint32_t('!'));

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <stdexcept>
 
 #include "game/osman.h"
@@ -50,7 +51,8 @@ VirtualController::VirtualController(const Make& make) {
         description.Rumble = [](void* self, Uint16 heavy, Uint16 light) {
             static_cast<VirtualController*>(self)->heavyMotor = heavy / double(UINT16_MAX);
             static_cast<VirtualController*>(self)->lightMotor = light / double(UINT16_MAX);
-            return 0;
+            // An SDL2 that is made of SDL3 sets this variable, and takes 0 for a failure.
+            return std::getenv("SDL2_COMPAT") ? 1 : 0;
         };
     joystick = SDL_JoystickOpen(SDL_JoystickAttachVirtualEx(&description));
     if (!joystick) throw std::runtime_error(SDL_GetError());

@@ -22,6 +22,7 @@ struct Screen {
     ImGuiContext* context = nullptr;
     SDL_Window* window = nullptr;
     std::deque<WaitingMessage> messages;  // that no frame has seen yet
+    std::array<bool, 256> keysDown{};     // by scan code
     uint32_t lastFrame = 0;               // ms
     bool laidOut = false;                 // the bars are laid out, but not drawn yet
     ImageRef font;
@@ -50,6 +51,19 @@ constexpr std::pair<ImGuiKey, int> scanCodes[] = {
     {ImGuiKey_Backspace, 14},  {ImGuiKey_Enter, 28},      {keypadEnter, 156},         {ImGuiKey_Escape, 1},
     {ImGuiKey_A, 30},          {ImGuiKey_C, 46},          {ImGuiKey_V, 47},           {ImGuiKey_X, 45},
     {ImGuiKey_Z, 44}};
+
+void TellKeys(ImGuiIO& io) {
+    const auto& down = screen.keysDown;
+    const bool ctrl = down[29] || down[157], shift = down[42] || down[54];
+#if IMGUI_VERSION_NUM >= 19100
+    for (const auto& [key, scanCode] : scanCodes) io.AddKeyEvent(key, down[size_t(scanCode)]);
+    io.AddKeyEvent(ImGuiMod_Ctrl, ctrl), io.AddKeyEvent(ImGuiMod_Shift, shift);
+#else
+    for (const auto& [key, scanCode] : scanCodes) io.KeyMap[key] = scanCode;
+    std::ranges::copy(down, io.KeysDown);
+    io.KeyCtrl = ctrl, io.KeyShift = shift;
+#endif
+}
 
 // The pointer's place in the picture, which the window may show larger or smaller.
 ImVec2 GetPointer(const WindowMessage& message) {
@@ -98,17 +112,16 @@ void TakeMessages() {
         const WaitingMessage& message = screen.messages.front();
         const bool button = message.kind == WindowMessage::mouseButton,
                    key = message.kind == WindowMessage::key &&
-                         io.KeysDown[uint8_t(message.index)] != bool(message.value);
+                         screen.keysDown[uint8_t(message.index)] != bool(message.value);
         constexpr int buttons[] = {ImGuiMouseButton_Left, ImGuiMouseButton_Middle, ImGuiMouseButton_Right};
         if (button || message.kind == WindowMessage::mouseMove) io.MousePos = GetPointer(message);
         if (button) io.MouseDown[buttons[message.index]] = message.value && !IsMeantForLastPage(message);
-        if (key) io.KeysDown[uint8_t(message.index)] = message.value;
+        if (key) screen.keysDown[uint8_t(message.index)] = message.value;
         if (message.kind == WindowMessage::mouseWheel) io.MouseWheel += float(message.value);
         if (message.kind == WindowMessage::character) io.AddInputCharacter(unsigned(message.value));
         pressed = button || key;
     }
-    io.KeyCtrl = io.KeysDown[29] || io.KeysDown[157];
-    io.KeyShift = io.KeysDown[42] || io.KeysDown[54];
+    TellKeys(io);
 }
 
 // Whether keys go to a bar. A click may have opened a field for typing: the first keys then come before the
@@ -212,7 +225,6 @@ bool StartToolBars(void* window) {
     io.IniFilename = nullptr;
     io.DisplaySize = {0, 0};
     io.ConfigDragClickToInputText = true;
-    for (const auto& [key, scanCode] : scanCodes) io.KeyMap[key] = scanCode;
     ImGuiStyle& style = ImGui::GetStyle();
     style.WindowRounding = style.FrameRounding = 3;
     style.ItemSpacing = {4, 2};

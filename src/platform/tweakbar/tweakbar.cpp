@@ -190,7 +190,8 @@ bool MoveIntoGroup(BarContent& bar, const std::string& name, const std::string& 
 bool Apply(BarContent& bar, const std::string& name, const Setting& setting) {
     if (name.empty()) {
         bar.parameters.values[setting.key] = setting.value;
-        bar.placementChanged |= setting.key == "position" || setting.key == "size";
+        bar.placementChanged |=
+            setting.key == "position" || setting.key == "size" || setting.key == "iconified";
         return true;
     }
     BarEntry* entry = bar.Find(name);

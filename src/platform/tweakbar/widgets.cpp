@@ -262,9 +262,9 @@ void LayOutToolBar(ToolBar& toolBar, std::vector<BarAction>& actions) {
         const float height = room > 0 ? std::min(float(rect.Height()), room) : float(rect.Height());
         ImGui::SetNextWindowPos({float(rect.left), float(rect.top)});
         ImGui::SetNextWindowSize({float(rect.Width()), height});
+        ImGui::SetNextWindowCollapsed(parameters.Flag("iconified"));
     }
     if (std::exchange(bar.raise, false)) ImGui::SetNextWindowFocus();
-    ImGui::SetNextWindowCollapsed(parameters.Flag("iconified"));
     ImGui::SetNextWindowBgAlpha(float(parameters.Number("alpha").value_or(220)) / 255);
     const ImVec4 tint = GetColor(parameters, "color", {0.3f, 0.5f, 0.8f, 1});
     constexpr float dim = 0.55f;

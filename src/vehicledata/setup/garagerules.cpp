@@ -1,5 +1,6 @@
 // The rules between the quantities of a setup: what the car can do, and what series and track allow.
 #include <cfloat>
+#include <climits>
 #include <cmath>
 
 #include "content/catalogue/trackcatalogue.h"
