@@ -20,9 +20,28 @@ for version in second third-one; do
     expect deleted $version
 done
 
-# What a full disk cuts short in the middle of a file is laid whole the next time.
+# Two starts at once do not take each other's files.
+seq 1000000 >"build/content/A folder/long"
+"$lay" build run >/dev/null &
+"$lay" build run >/dev/null
+wait $!
+
+# A person may keep a folder elsewhere, behind a link. A full disk takes nothing from it, not even in the middle of a
+# file, and the next time all is laid.
+mv "run/A folder" mine
+ln -s ../mine "run/A folder"
+offer fourth
 seq 1000 >"build/content/A folder/long"
 (ulimit -f 1 && ! "$lay" build run &>/dev/null)
+expect updated third-one
 "$lay" build run >/dev/null
+expect kept mine
+expect updated fourth
 cmp "build/content/A folder/long" "run/A folder/long"
+
+# A link may also lead back to the example itself.
+ln -sfn "../build/content/A folder" "run/A folder"
+offer fifth
+"$lay" build run >/dev/null
+expect kept fifth
 echo "laid: changed files are kept"
