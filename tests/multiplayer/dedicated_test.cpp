@@ -84,7 +84,7 @@ TEST(DedicatedServer, RunsWithoutADisplayUntilItIsToldToEnd) {
     });
     testing::internal::CaptureStderr();
     EXPECT_TRUE(dedicatedServer->Run());
-    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("The server listens on port "));
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("The server listens on the ports "));
     EXPECT_EQ(game->GetState(), GameState::Post);
     EXPECT_EQ(mpFile->maxMPPlayers, 104);
     EXPECT_EQ(DedicatedServer::CountSkippedTicks(0.2), 0);

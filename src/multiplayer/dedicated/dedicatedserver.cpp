@@ -12,6 +12,7 @@
 #include "multiplayer/session/launchoptions.h"
 #include "multiplayer/session/sessionchanges.h"
 #include "net/netinterface.h"
+#include "net/session/netmanager.h"
 #include "platform/termination.h"
 #include "platform/window.h"
 #include "racecontrol/field.h"
@@ -151,8 +152,9 @@ void DedicatedServer::StartHosting() {
     const std::string& name = mpFile->defaultGameName;
     if (!netComm->Host(true, name.empty() ? "My Server" : name)) return Fail(netComm->failureText.c_str());
     if (!frontEnd->HasWindows())
-        std::fprintf(stderr, "The server listens on port %d. Ctrl+C ends it.\n",
-                     netComm->net->GetSessionDesc().endpoint.port);
+        std::fprintf(stderr, "The server listens on the ports %d (UDP) and %d (TCP). Ctrl+C ends it.\n",
+                     netComm->net->GetSessionDesc().endpoint.port,
+                     netComm->net->GetManager().GetListenPort());
     ApplyEventOptions();
 }
 
