@@ -4,6 +4,7 @@
 #include "foundation/folderregistry.h"
 #include "game/framelock.h"
 #include "game/osman.h"
+#include "game/settings/config.h"
 #include "game/settings/plrfile.h"
 #include "hud/onscreen.h"
 #include "hud/scene/networkicons.h"
@@ -64,7 +65,8 @@ class GameMenuHost : public MenuHost {
     // Without a limit a fast graphics card draws thousands of frames a second of a page that stands still.
     // Where a caller steps the simulation, time goes by steps, and there is nothing to wait for.
     void WaitMenuFrame() override {
-        constexpr double shortestFrame = 0.007;  // s
+        // With vertical sync the screen sets the pace. A limit near its own would leave out pictures.
+        const double shortestFrame = config->VSync == Config::videoSync ? 0.002 : 0.007;  // s
         vidMan->WaitFrame();
         if (!vidMan->HasScreen() || physicsThread->steppedByCaller) return;
         const FrameUnlock stepsGoOn;

@@ -58,8 +58,8 @@ void VidMan::KeepFrameRate() {
 
 bool Render::IsFrameDue() {
     enum OncePerRefresh { always, byTimer, inBlank, afterBusyWait, afterWait };
-    constexpr int32_t softwareSync = 1;
-    const int32_t mode = config->VSync == softwareSync ? byTimer : playerFile->renderOncePerVSync.current;
+    const int32_t mode =
+        config->VSync == Config::softwareSync ? byTimer : playerFile->renderOncePerVSync.current;
     if (mode == inBlank) return renderDevice->GetScanLine() == -1;
     if (mode == afterBusyWait || mode == afterWait)
         renderDevice->WaitForVerticalBlank(true, mode == afterBusyWait);

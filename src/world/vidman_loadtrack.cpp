@@ -71,8 +71,7 @@ int VidMan::Init() {
     steward->pitBoxes.FindPitBoxObjects();
     LoadingScreen(sceneShare, false);
     SetUpShadowMap();
-    constexpr int32_t gpuSync = 2;
-    renderDevice->SetFlushQueries(config->VSync == gpuSync);
+    renderDevice->SetFlushQueries(config->VSync == Config::gpuSync);
     {
         SampleFolders folders;
         AddAmbientFolders(folders);

@@ -135,13 +135,12 @@ int VidMan::SetVideoMode(DisplayMode mode) {
 
 int VidMan::SetupDevice(bool reset) {
     if (!driver) return HasScreen() ? 1 : 0;
-    constexpr int32_t videoSync = 3;
     VideoModeRequest request;
     request.width = screenWidth, request.height = screenHeight;
     request.pixelFormat = pixelFormat, request.refresh = refresh;
     request.flags = VideoModeRequest::srgb;
     request.flags |= config->WindowedMode ? VideoModeRequest::windowed : VideoModeRequest::fullScreen;
-    if (config->VSync == videoSync) request.flags |= VideoModeRequest::waitForBlank;
+    if (config->VSync == Config::videoSync) request.flags |= VideoModeRequest::waitForBlank;
     if (config->UseHDRProcess) request.flags |= VideoModeRequest::hdrTargets;
     if (config->UsePostFX) request.flags |= VideoModeRequest::alternateTarget;
     request.multisampling = config->GetMultisampleFlags();

@@ -14,6 +14,7 @@ class Config : public GameComponent {
     struct Size {
         int32_t width = 0, height = 0;
     };
+    enum Sync { noSync, softwareSync, gpuSync, videoSync };
     enum AutoLaunch { Off, QuickRace, Replay, MultiServer, MultiClient, Movie };
 
     // Reads the file, or makes it with the defaults; "+dedicated" forces a window.
@@ -31,8 +32,8 @@ class Config : public GameComponent {
     Size VideoModeRes;          // the mode's size, by which it is found when another monitor numbers it anew
     bool WindowedMode = true;
     bool RunBenchmarks = false;
-    int32_t FSAA = 0;   // 0 none, 2-16 samples a pixel, 32-39 quality levels 1-8
-    int32_t VSync = 0;  // 0 off, 1 software, 2 GPU, 3 video
+    int32_t FSAA = 0;  // 0 none, 2-16 samples a pixel, 32-39 quality levels 1-8
+    int32_t VSync = noSync;
     bool WidescreenUI = true, UsePostFX = false, UseHDRProcess = false;
     int32_t ShaderLevel = 0;  // 2 or 3; any other value: automatic
     int32_t SubViews = 0;     // 0 or 2
