@@ -56,7 +56,7 @@ int Options::SetupWithoutMenus() {
     // The automatic mode usually waits until nobody has touched the menus for a while. Without menus it
     // starts at once.
     if (quickStart == QuickStart::none && config->Mode != Config::Off) autoMode->Start();
-    return loadSession;
+    return endProgram ? endTheProgram : loadSession;  // the window may have been closed during the join
 }
 
 int Options::SetupBatch() {
