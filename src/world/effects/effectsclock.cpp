@@ -4,6 +4,7 @@
 
 #include "camera/replay/replayman.h"
 #include "game/game.h"
+#include "game/physicsthread.h"
 #include "world/vidman.h"
 
 // `IsPlayingBack` would be wrong here: it is also true while a step of an instant replay is under way.
@@ -13,7 +14,8 @@ double GetEffectsTime() {
 
 float GetEffectsStep() {
     if (!replayMan->replayLoaded) return float(vidMan->graphicsStep);
-    const double speed = replayMan->GetReplayTimeStep() / Game::stepLength;
+    const double speed =
+        replayMan->GetReplayTimeStep() / Game::stepLength * physicsThread->GetTimeMultiplier();
     return float(speed * vidMan->frameTime);
 }
 
