@@ -198,7 +198,8 @@ TEST(KeyboardLayout, AKeyIsNamedByWhatItBearsHere) {
         EXPECT_EQ(GetLocalKeyCap(same), 0) << same;
 
     constexpr uint16_t host = KeyboardLayoutTable::hostLayout;
-    for (const auto& [typed, character] : {std::pair{"\u0142", 'l'}, {"\u021A", 'T'}, {"\u0416", '\0'}}) {
+    for (const auto& [typed, character] :
+         {std::pair{"\u0142", 'l'}, {"\u021A", 'T'}, {"\u00FF", 'y'}, {"\u0416", '\0'}}) {
         SDL_strlcpy(text.text.text, typed, sizeof text.text.text);
         platform::TranslateEvent(press), platform::TranslateEvent(text);
         EXPECT_EQ(ConvertTypedKey(S::z, {}, host, host), character) << typed;

@@ -117,12 +117,13 @@ bool HasShiftLock(uint16_t language) {
 }
 
 // The program's letters are those of Latin-1. A letter with another accent is written without it: "Lukasz".
+// So is ÿ: its byte parts the lines of a setup's notes, and who calls a vote from what he proposes.
 uint8_t WithoutAccent(uint32_t character) {
-    constexpr uint32_t first = 0x100, romanian = 0x218;
+    constexpr uint32_t first = 0xFF, romanian = 0x218;
     constexpr std::string_view letters =
-        "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiJjJjKkkLlLlLlLlLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSs"
+        "yAaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiJjJjKkkLlLlLlLlLlNnNnNnnNnOoOoOoOoRrRrRrSsSsSsSs"
         "TtTtTtUuUuUuUuUuUuWwYyYZzZzZzs";
-    static_assert(letters.size() == 0x80);
+    static_assert(letters.size() == 0x81);
     if (character - first < letters.size()) return uint8_t(letters[character - first]);
     return character - romanian < 4 ? uint8_t("SsTt"[character - romanian]) : 0;
 }
@@ -138,7 +139,7 @@ uint8_t AskHost(uint16_t code) {
     if (scanCode == S::del) return 0;
 
     uint32_t character = platform::GetKeyCharacter(scanCode, code & TypedKey::shift, code & TypedKey::alt);
-    if (character > UINT8_MAX) character = WithoutAccent(character);
+    if (character >= UINT8_MAX) character = WithoutAccent(character);
     // With Ctrl, a letter gives its control character.
     if (code & TypedKey::ctrl && !(code & TypedKey::alt))
         return std::isalpha(int(character)) ? character & 31 : 0;
