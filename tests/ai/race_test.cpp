@@ -350,6 +350,15 @@ TEST(Racing, WhoLeadsAsTheOrderIsFrozenHeadsItAndKeepsHisPaceBesideARival) {
     EXPECT_TRUE(session.RunUntil([] { return steward->caution.state == YellowState::caution; }, 25));
 }
 
+TEST(Racing, ACautionInTheMomentOfTheGreenLightLeavesNobodyOnTheGrid) {
+    Race race(1, 6, 9, "Rookmoor");
+    playerFile->Current().flagRules.SetClamped(FlagRules::fullCourseYellows);
+    ASSERT_TRUE(race.RunUntil(IsSessionUnderway, 60));
+    steward->ThrowYellow(2);
+    race.Run(10);
+    for (const VehicleSlot* slot : race.field) EXPECT_GT(slot->vehicle->GetSpeed(), 10) << slot->index;
+}
+
 TEST(Racing, ACautionEndsAlthoughTheSafetyCarHasRunIntoAWall) {
     Session session;
     session.SelectTrack("Rookmoor");

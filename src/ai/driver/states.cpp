@@ -234,7 +234,10 @@ void AIDriver::HandlePreRaceState() {
     if (state == waitingOnPitCrew && !slot->pitState->WantsStop()) SetState(racing);
     const int32_t phase = game->GetSessionPhase();
     if (phase != start.lastPhase) {
-        if (phase == SessionPhase::green && state != waitingOnPitCrew && !OnGreen(*this)) return;
+        // A caution may come before the driver has reacted to the green light.
+        const bool go = phase == SessionPhase::green || (phase == SessionPhase::fullCourseYellow &&
+                                                         start.lastPhase == SessionPhase::countdown);
+        if (go && state != waitingOnPitCrew && !OnGreen(*this)) return;
         start.lastPhase = phase;
     }
     if (phase == SessionPhase::countdown) RevOnGrid(*this);
