@@ -454,7 +454,10 @@ TEST(Racing, OnAnOvalTheSafetyCarSlowsDownUntilEverybodyHasCaughtUp) {
     ASSERT_TRUE(race.RunUntil([&] { return last.scoring->lapDistance > 500; }, 40));
     EXPECT_GT(pace(), 0.95f);
     race.PutBehindQueue(last, 250);
-    race.Run(4);
+    race.Run(1);
+    // The leader is close behind it, but is not to come by.
+    EXPECT_EQ(dynMan->GetSafetyCar().aiDriver->line.currentLine, LineId::fastestCopy);
+    race.Run(3);
     EXPECT_LT(pace(), 0.8f);
     ASSERT_TRUE(race.RunUntil([&] { return last.scoring->GetDistanceTo(leader) < 80; }, 30));
     race.Run(4);

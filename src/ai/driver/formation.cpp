@@ -235,8 +235,9 @@ float AIDriver::GetFollowSpeed(const VehicleSlot* followed, const VehicleSlot* a
     float& result = caps.followSpeed;
     result = std::max(0.0f, wanted > result + rise ? result + rise : std::min(wanted, result - step));
 
-    const bool comesByQuickly =
-        safetyCar.deployed && !safetyCar.waitingForLeader && result > 1.25f * FormationSpeed();
+    // While the safety car slows down to gather the field, the leader behind it is still as quick as before.
+    const bool comesByQuickly = safetyCar.deployed && !safetyCar.waitingForLeader &&
+                                result > 1.25f * std::max(FormationSpeed(), GetSafetyCarPace());
     if (comesByQuickly && StraightGap(*this, dynMan->GetSafetyCar()) < 40) safetyCar.HoldDrivingLine();
     return result;
 }
