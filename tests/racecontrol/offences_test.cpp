@@ -80,6 +80,16 @@ void DriveTheWrongWay(RuleSession& s) {
     s.Run(2.5);
 }
 
+auto DriveInTheDark(bool withLights) {
+    return [withLights](RuleSession& s) {
+        playerFile->Current().raceStartingTime.SetClamped(23 * 60);
+        s.StartRace(0, 9);
+        s.Put(200, 15);
+        s.Car().headlightsOn = withLights;
+        s.Run(15);
+    };
+}
+
 void HoldUpTheLeader(RuleSession& s) {
     s.StartRace(1, 9);
     s.Scoring(1).laps = 1;
@@ -153,6 +163,8 @@ const Offence offences[] = {
     {"CutFar", CutAcross(200, 1), stopGoPenalty},
     {"LetTheAIBringTheCarBack", LetTheAIBringTheCarBack, noPenalty},
     {"WrongWay", DriveTheWrongWay, disqualified},
+    {"DriveInTheDark", DriveInTheDark(false), disqualified},
+    {"DriveInTheDarkWithLights", DriveInTheDark(true), noPenalty},
     {"IgnoreBlueFlags", HoldUpTheLeader, driveThruPenalty},
     {"Ram", RamTheOther(false), stopGoPenalty},
     {"RamAndLetTheAIDrive", RamTheOther(true), stopGoPenalty},
