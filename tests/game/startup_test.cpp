@@ -2,6 +2,8 @@
 
 #include <epoxy/gl.h>
 #include <gmock/gmock.h>
+#include <sys/prctl.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <set>
@@ -77,13 +79,16 @@ TEST(Startup, TakesTheCommandLineFromItsFileAndTheStartFolderFromThere) {
     folder.AddExampleContent("inner/data");
     folder.Write("commandline.txt", "+multiple +skipoptions +path=inner trace=2\nsecond line\n");
     const std::string trace = "inner/data/Forgeyard/UserData/Log/trace.txt";
-    // Asks the running program to end, with the signal that the operating system sends.
-    std::thread host([&] {
+    // Asks the running program to end, from outside as the operating system does. Not from a thread: while
+    // that reads the log it may hold the sanitizers' memory lock. A shader compiler that is forked in that
+    // moment waits for it for ever.
+    const pid_t program = getpid();
+    if (fork() == 0) {
+        prctl(PR_SET_PDEATHSIG, SIGKILL);
         while (folder.Read(trace).find("VidMan::Restart") == std::string::npos) std::this_thread::yield();
-        std::raise(SIGTERM);
-    });
+        _exit(kill(program, SIGTERM));
+    }
     EXPECT_EQ(RunProgram("+ignored"), 0);
-    host.join();
     EXPECT_EQ(GetCommandLineText(), "+multiple +skipoptions +path=inner trace=2");
     EXPECT_THAT(folder.Read(trace), HasSubstr("The program ends with code 0"));
 }
